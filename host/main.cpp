@@ -1,0 +1,3 @@
+// The program `morav`.
+
+int main() { return 0; }
