@@ -1,0 +1,63 @@
+// The offsets that assembly uses; C++ holds each against its record.
+#pragma once
+
+#define EE_EXCEPTION_PENDING 0x0C
+#define EE_EXCEPTION 0x10
+#define EE_EXEC_MODE 0x3C
+#define EE_LAST_FRAME 0x40
+#define EE_LOCK_ID 0x48
+
+#define MB_CLASS 0x00
+#define MB_ACCESS 0x10
+#define MB_SLOT 0x14
+#define MB_INVOKER 0x38
+#define MB_ARGS_SIZE 0x3C
+#define MB_NEVER_COMPILE 0x42
+#define MB_COMPILED_CODE 0x44
+#define MB_CODE_INFO 0x48
+
+#define CB_METHOD_TABLE 0x38
+#define CB_FLAGS 0x60
+#define CB_INTERFACES 0x68
+
+#define OBJ_METHODS 0x00
+#define OBJ_LOCK 0x04
+#define OBJ_DATA 0x08
+
+// From a registration record
+#define REG_HELD_MONITORS (-12)
+#define REG_HANDLER_ESP (-8)
+#define REG_EE (-4)
+#define REG_NEXT 0
+#define REG_HANDLER 4
+#define REG_METHOD 8
+#define REG_TRY_REGION 12
+
+// From the value of ebp below a frame of the machine
+#define HF_EBP 48
+#define HF_EBP_HANDLER_ESP (-44)
+#define HF_EBP_EE (-40)
+
+#define X87_CONTROL_WORD 0x027F
+
+#ifdef __cplusplus
+#include "machine/thread.h"
+
+static_assert(EE_EXCEPTION_PENDING == offsetof(ExecEnv, exception_pending) &&
+              EE_EXCEPTION == offsetof(ExecEnv, exception) && EE_EXEC_MODE == offsetof(ExecEnv, exec_mode) &&
+              EE_LAST_FRAME == offsetof(ExecEnv, last_frame) && EE_LOCK_ID == offsetof(ExecEnv, lock_id));
+static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offsetof(methodblock, fb.u) &&
+              MB_INVOKER == offsetof(methodblock, invoker) &&
+              MB_ARGS_SIZE == offsetof(methodblock, args_size) &&
+              MB_NEVER_COMPILE == offsetof(methodblock, never_compile) &&
+              MB_COMPILED_CODE == offsetof(methodblock, CompiledCode) &&
+              MB_CODE_INFO == offsetof(methodblock, code_info));
+static_assert(CB_METHOD_TABLE == offsetof(ClassClass, cbMethodTable) &&
+              CB_FLAGS == offsetof(ClassClass, flags) && CB_INTERFACES == offsetof(ClassClass, interfaces));
+static_assert(OBJ_LOCK == offsetof(Object, lock) && OBJ_DATA == OBJECT_HEADER);
+static_assert(REG_HANDLER == offsetof(Registration, handler) && REG_METHOD == offsetof(Registration, mb) &&
+              REG_TRY_REGION == offsetof(Registration, try_region) &&
+              HOST_FRAME_REGISTRATION + REG_HANDLER_ESP == offsetof(HostFrame, handler_esp) &&
+              HF_EBP == HOST_FRAME_EBP && HF_EBP + HF_EBP_HANDLER_ESP == offsetof(HostFrame, handler_esp) &&
+              HF_EBP + HF_EBP_EE == offsetof(HostFrame, ee));
+#endif
