@@ -1,0 +1,43 @@
+// Code and long-lived memory.
+//
+// Blocks with boundary tags in areas taken from the system. Code memory is readable, writable and executable,
+// and holds what lives as long as the code; all other kinds are work memory. One monitor guards everything;
+// blocks are meant to be few and large.
+#pragma once
+
+#include <cstdint>
+
+struct ClassClass;
+
+enum MemoryKind {
+    MEM_ROUTINE = 1,    // code: routines generated once and kept
+    MEM_COMMITTED = 2,  // code: compiled methods and their tables
+    MEM_TABLE = 3,      // code: long-lived tables, gates among them
+    MEM_CONTROL = 5,    // work: pool records, tables that passes free themselves
+    MEM_CHUNK = 6,      // work: chunks of work pools
+};
+
+void init_jit_memory();
+
+void *jit_mem_alloc(uint32_t size,
+                    MemoryKind kind);  // 8-byte aligned, not cleared; null: no memory, or size 0
+void jit_mem_free(void *body);         // null is ignored
+
+// Committed memory of a method: blocks linked in a chain that begins with the method's `committed_code`
+// record. Whoever releases the chain releases all code and tables of the method.
+struct committed_block {
+    committed_block *next;
+    void *memory() { return this + 1; }
+};
+// A block of `size` bytes, linked behind the chain's first. The first must be the `committed_code` record.
+// Null: no memory.
+void *alloc_committed_memory(committed_block **chain, uint32_t size);
+// Gives back what lies behind `new_end`.
+void shrink_committed_memory(void *memory, void *new_end);
+
+// The gate records of a class's methods, one for each method, wired into the method blocks. False: no memory.
+bool alloc_nccb(ClassClass *cb);
+
+void mem_dump();                        // checks the whole structure; prints it once a check has failed
+uint32_t parse_size(const char *text);  // "1.5M", "512K", "4194304"; 0 when it does not parse
+extern uint32_t code_buffer_size;       // VORL_BUFSIZE

@@ -1,0 +1,21 @@
+// Broken invariants, and the way out of a compile that cannot go on.
+//
+// `jit_assert` prints expression, source path and line. While a method compiles on this thread it abandons
+// the running attempt, so that the method is tried at the next lower level or stays interpreted; anywhere
+// else it ends the process. It is checked in every build: guard what costs time with KESTR_DEBUG.
+#pragma once
+
+// Thrown by a failed assertion and by exhausted work memory, caught by compile control alone. What must be
+// undone on the way (locks, files) is held by guard objects.
+struct AttemptAbandoned {
+    const char *reason;
+};
+
+// True between the moments at which compile control begins and ends to catch AttemptAbandoned on this thread;
+// false again while the machine runs Java code or loads classes for that compile.
+bool compiling_here();
+
+[[noreturn]] void assertion_failed(const char *expression, const char *file, int line);
+
+#define jit_assert(expression) \
+    (__builtin_expect(!!(expression), 1) ? void(0) : assertion_failed(#expression, __FILE__, __LINE__))
