@@ -72,7 +72,8 @@ struct methodblock {
     uint32_t compile_status;
     linenumber *line_table;
     int32_t line_table_length;
-    uint32_t host_reserved[2];
+    void *compile_monitor;  // made at the first compile
+    uint32_t host_reserved;
 };
 
 // Class flags. 0x0002, 0x0010 and 0x0020 are set together when the class is linked, before the compiler's
@@ -143,7 +144,8 @@ struct ClassClass {
     uint16_t reserved;
     int32_t array_dimensions;
     interfacetable *interfaces;  // never null
-    void *host_reserved[5];
+    void *cp_monitor;            // of the constant pool, made at its first use
+    void *host_reserved[4];
 };
 
 // ---- Constant pool: an array of cp_item; entry 0 points to one byte per entry.

@@ -3,6 +3,7 @@
 
 #define EE_EXCEPTION_PENDING 0x0C
 #define EE_EXCEPTION 0x10
+#define EE_ZONE_OPEN 0x18
 #define EE_EXEC_MODE 0x3C
 #define EE_LAST_FRAME 0x40
 #define EE_LOCK_ID 0x48
@@ -44,7 +45,8 @@
 #include "machine/thread.h"
 
 static_assert(EE_EXCEPTION_PENDING == offsetof(ExecEnv, exception_pending) &&
-              EE_EXCEPTION == offsetof(ExecEnv, exception) && EE_EXEC_MODE == offsetof(ExecEnv, exec_mode) &&
+              EE_EXCEPTION == offsetof(ExecEnv, exception) && EE_ZONE_OPEN == offsetof(ExecEnv, zone_open) &&
+              EE_EXEC_MODE == offsetof(ExecEnv, exec_mode) &&
               EE_LAST_FRAME == offsetof(ExecEnv, last_frame) && EE_LOCK_ID == offsetof(ExecEnv, lock_id));
 static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offsetof(methodblock, fb.u) &&
               MB_INVOKER == offsetof(methodblock, invoker) &&

@@ -26,7 +26,9 @@ struct ExecEnv {
     uint32_t host_08;              // the machine's own
     uint32_t exception_pending;    // 0 or 1; read as a byte and as a word
     Object *exception;             // check before use: may be 0 for a moment while one is pending
-    uint32_t host_14[10];          // the machine's own
+    char *stack_limit;             // interpreted methods begin above it only
+    uint32_t zone_open;            // the stack's guard zone has been opened, see host/kernel/kernel.h
+    uint32_t host_1C[8];           // the machine's own
     int32_t exec_mode;             // ExecMode
     struct LastFrame *last_frame;  // newest record of compiled code that waits in the runtime, or 0
     void *compile_frames;          // the compiler's chain of running compiles

@@ -1,0 +1,112 @@
+// The door of the machine's threads: environments, frames, exceptions, memory, monitors, and the invokers.
+//
+// `ee` is always the current thread's. A false or 0 answer leaves an exception pending in it, but where the
+// line says otherwise.
+#pragma once
+
+#include <string>
+
+#include "host/kernel/kernel.h"
+#include "machine/link_vector.h"
+
+namespace host {
+
+// ---- The current thread
+ExecEnv *current_ee();  // 0 on a thread that is not the machine's
+
+// ---- Frames. Every interpreted activation, and every call of Java by the machine itself, has one from
+// entry to exit. `mb` is never 0.
+extern methodblock machine_method;  // stands for the machine itself as caller
+
+inline HostFrame *previous_frame(const HostFrame *frame) {  // 0 = none
+    return frame->previous
+               ? reinterpret_cast<HostFrame *>(reinterpret_cast<char *>(frame->previous) - HOST_FRAME_EBP)
+               : nullptr;
+}
+inline void push_frame(HostFrame *frame, ExecEnv *ee, methodblock *mb) {
+    frame->held_monitors = nullptr;
+    frame->ee = ee;
+    frame->registration = {chain_head(), reinterpret_cast<void *>(frame_record_handler), mb,
+                           REGISTRATION_HOST};
+    frame->pc = mb->code;
+    frame->previous = reinterpret_cast<HostFrame *>(reinterpret_cast<char *>(ee->frame) + HOST_FRAME_EBP);
+    ee->frame = frame;
+    set_chain_head(&frame->registration);
+}
+inline void pop_frame(HostFrame *frame) {
+    set_chain_head(frame->registration.next);
+    frame->ee->frame = previous_frame(frame);
+}
+
+// False: a method that begins now has to throw StackOverflowError (nothing is pended).
+inline bool stack_has_room(const ExecEnv *ee) {
+    return static_cast<char *>(__builtin_frame_address(0)) > ee->stack_limit;
+}
+
+// ---- Calls. The one way into a method, whatever its invoker holds now: interpreter, first call, compiled
+// code. `frame` is the caller's, on top. `args` ascends, word 0 first, the receiver included, the high half
+// of a long or double before the low half. `obj` is the receiver, of a static method its class record. `kind`
+// of the result: 0 int, reference, long, void; 1 float; 2 double; `result` has 8 bytes. On return look for a
+// pending exception first.
+extern "C" void host_call(HostFrame *frame, methodblock *mb, void *obj, int nwords, const int *args,
+                          int is_static, int kind, void *result);
+
+// What the class linker writes into `mb->invoker`; natives of the class library get 1 in `never_compile` too.
+void *invoker_for(const methodblock *mb);
+
+// ---- Exceptions
+void throw_error(ExecEnv *ee, const char *class_name,
+                 const char *text);  // makes and pends one; text may be 0
+inline void throw_object(ExecEnv *ee, Object *exception) {
+    ee->exception = exception;
+    ee->exception_pending = 1;
+}
+inline Object *take_exception(ExecEnv *ee) {  // the pending one, 0 = none; nothing is pending afterwards
+    Object *exception = ee->exception_pending ? ee->exception : nullptr;
+    ee->exception_pending = 0;
+    ee->exception = nullptr;
+    return exception;
+}
+
+// The frames of the current thread, newest first, as an int array of method block and bytecode offset (-1 =
+// unknown) in turn. Constructors of the exception itself and `fillInStackTrace` are left out. 0 without an
+// exception pending when there is no memory.
+Object *stack_trace(ExecEnv *ee);
+int trace_depth(Object *trace);
+std::string trace_line(Object *trace, int i);  // "Queens.place(Queens.java:12)"
+
+// ---- Memory. Cleared. When there is none: 0 and OutOfMemoryError.
+bool start_heap();
+Object *new_object(ClassClass *cb, ExecEnv *ee);
+Object *new_array(int type, int count, ExecEnv *ee);                       // of a primitive type; count >= 0
+Object *new_reference_array(ClassClass *element, int count, ExecEnv *ee);  // count >= 0
+void set_oom_object(Object *exception);  // made beforehand, for the moment when nothing is left
+int64_t heap_free();
+int64_t heap_total();
+
+// ---- Monitors of objects and class records
+void monitor_enter(Object *o, ExecEnv *ee);
+bool monitor_exit(Object *o, ExecEnv *ee);  // false: IllegalMonitorStateException
+bool monitor_wait(Object *o, int64_t millis,
+                  ExecEnv *ee);                         // 0 = without limit; false: also InterruptedException
+bool monitor_notify(Object *o, bool all, ExecEnv *ee);  // false: IllegalMonitorStateException
+
+// ---- Locks of the machine, all re-entrant
+void lock_classes();
+void unlock_classes();
+void lock_constant_pool(ClassClass *cb);
+void unlock_constant_pool(ClassClass *cb);
+
+// ---- Threads. `thread` is an object of java/lang/Thread; its fields `name` ([C) and `daemon` (Z) are read.
+bool start_thread(Object *thread,
+                  ExecEnv *ee);  // runs run_thread on it; IllegalThreadStateException when alive
+bool is_alive(Object *thread);
+bool join_thread(Object *thread, int64_t millis,
+                 ExecEnv *ee);                   // 0 = without limit; false: InterruptedException
+bool sleep_thread(int64_t millis, ExecEnv *ee);  // false: InterruptedException
+void yield_thread();
+void interrupt_thread(Object *thread);
+bool is_interrupted(Object *thread, bool clear);
+[[noreturn]] void exit_machine(int status);  // ends the process, all output written
+
+}  // namespace host
