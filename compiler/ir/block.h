@@ -1,0 +1,116 @@
+// The basic block.
+//
+// Block i of the table has bb_id i. Block 0 is the entry block and the last one the exit block; neither holds
+// code. Block 1 is the code of bytecode offset 0.
+#pragma once
+
+#include "ir/cattr.h"
+#include "ir/stackmap.h"
+
+struct reg_info;  // ir/codegen.h
+
+struct bbattribute {
+    uint32_t attr;       // BBATTR_
+    uint32_t attr2;      // BBATTR2_
+    int16_t nest_level;  // index of the innermost loop level that holds the block, 0 = innermost
+    int16_t loop_id;     // meaningful with BBATTR_WITHIN_LOOP
+    int32_t bb_id;
+    int32_t n_bwd_entry;  // predecessors are counted, not listed
+    int32_t n_fwd_entry;
+    int32_t *fwd_entry;  // successors: [0] falls through, [1] is the branch target; a switch has its default
+                         // first. Block 0: block 1, the handlers, then -b for each subroutine. Exit block:
+                         // see bytecode/dfs
+    int32_t n_code;
+    cattr **code;
+    methodblock
+        *mb;  // whose bytecode the block came from; another than the compiled method's in inlined code
+
+    int32_t tile_id;  // until tiles exist: edges to the exit block dropped while the block was unreachable
+    int32_t try_region_no;      // -1 = none
+    ClassClass *clazz;          // class of mb, whose constant pool the records name
+    int32_t n_inlinable;        // call sites that may be inlined
+    int32_t initial_sp_offset;  // esp at the block's start, as the code generator counts it
+    struct reg_info *reg_info;         // register state at entry
+
+    // ---- operand-stack simulation
+    trace_entry *entry_stack_image;
+    int16_t entry_trace_index, entry_int_index, entry_fp_index;
+    int16_t max_trace_stack_index, min_trace_stack_index;
+    int16_t max_int_stack_index, min_int_stack_index;
+    int16_t max_fp_stack_index, min_fp_stack_index;
+    int16_t n_const;
+    const_entry *const_tbl;
+    local_entry *local_var_tbl;      // BB_locals_tbl; block 0 holds the whole method's
+    struct compact_locals *compact_locals;  // what remains of it for code generation
+    int32_t n_invoke_bb;             // invocations
+
+    // ---- liveness: one word, or a vector for more members
+    uintptr_t entry_live_locals;
+    uintptr_t exit_live_locals;
+
+    // ---- free to the running pass, void at its end
+    uintptr_t pass_word[4];
+};
+
+enum BbAttr : uint32_t {
+    BBATTR_WITHIN_LOOP = 0x00000001,
+    BBATTR_WITHIN_INVALID_LOOP = 0x00000002,  // always with the bit before
+    BBATTR_ENTRY_PAD = 0x00000004,
+    BBATTR_LOOP_ENTRY_POINT = 0x00000008,
+    BBATTR_LOOP_EXIT_POINT = 0x00000010,  // a successor leaves the outermost level
+    BBATTR_LOOP_REGION_TOP = 0x00000020,
+    BBATTR_LOOP_REGION_BOTTOM = 0x00000040,  // holds the backward branch
+    BBATTR_LOOP_INNER_ENTRY_POINT = 0x00000080,
+    BBATTR_LOOP_INNER_EXIT_POINT = 0x00000100,
+    BBATTR_WITHIN_INNER_LOOP = 0x00000200,
+    BBATTR_LOOP_INNERMOST_ENTRY_POINT = 0x00000400,
+    BBATTR_LOOP_INNERMOST_EXIT_POINT = 0x00000800,
+    BBATTR_DOUBLE_EXP = 0x00001000,  // holds a double exp, log or pow
+    BBATTR_UNREACHABLE_CODE = 0x00002000,
+    BBATTR_HANDLER_ENTRY = 0x00004000,
+    BBATTR_WITHIN_INNERMOST_LOOP = 0x00008000,
+    BBATTR_WITHIN_EXCEPTION_HANDLE_CODE = 0x00010000,  // first reached from a handler
+    BBATTR_WITHIN_TRY_RANGE = 0x00020000,
+    BBATTR_SET_TRY_REGION_NO = 0x00040000,
+    BBATTR_TRY_START = 0x00080000,
+    BBATTR_JSR_ENTRY = 0x00100000,
+    BBATTR_STACK_BASE = 0x00200000,  // first block of an inlined body
+    BBATTR_ALIGN = 0x00400000,       // loop entry to align
+    BBATTR_ARRAY_ACCESS = 0x00800000,
+    BBATTR_CALL_SITE = 0x01000000,  // on the method's callee list
+    BBATTR_INCREMENT = 0x04000000,
+    BBATTR_PREFER_TARGET = 0x08000000,  // laid out before its branch target rather than its fall-through
+    BBATTR_SWITCH_ONLY = 0x10000000,
+    BBATTR_MARKED = 0x20000000,  // reached by a tile's walk; later: emitted
+    BBATTR_OUTERMOST_GATE = 0x40000000,
+    BBATTR_OUT_OF_LOOPS = 0x80000000,  // unreachable and already taken out of its loops
+};
+
+enum BbAttr2 : uint32_t {
+    BBATTR2_ENDS_IN_THROW = 0x01,  // on every path
+    BBATTR2_PASSES_CALL = 0x02,    // on every path
+    BBATTR2_TRANSFER_TARGET = 0x04,
+    BBATTR2_TRANSFER_JUMP = 0x08,
+    BBATTR2_JSR_RETURN = 0x10,  // the block behind a jsr
+    BBATTR2_CALLS = 0x20,       // holds an operation that calls out
+    BBATTR2_RARE_PATH = 0x40,   // laid out behind the others
+    BBATTR2_NOT_TAKEN = 0x80,   // the machine marked its branch as not taken
+};
+
+inline int id_bbattr(const bbattribute *bb) { return bb->bb_id; }
+inline int nfwd_bbattr(const bbattribute *bb) { return bb->n_fwd_entry; }
+inline int nbwd_bbattr(const bbattribute *bb) { return bb->n_bwd_entry; }
+inline int a_fwd_bbattr(const bbattribute *bb, int i) { return bb->fwd_entry[i]; }
+inline int ncode_bbattr(const bbattribute *bb) { return bb->n_code; }
+inline int loopid_bbattr(const bbattribute *bb) { return bb->loop_id; }
+inline int nest_bbattr(const bbattribute *bb) { return bb->nest_level; }
+inline methodblock *mb_bbattr(const bbattribute *bb) { return bb->mb; }
+inline cattr *a_code_bbattr(const bbattribute *bb, int i) { return bb->code[i]; }
+inline cattr *top_code_bbattr(const bbattribute *bb) { return bb->code[0]; }
+inline cattr *last_code_bbattr(const bbattribute *bb) { return bb->code[bb->n_code - 1]; }
+
+inline bool Is_attr_bbattr(const bbattribute *bb, uint32_t bits) { return bb->attr & bits; }
+inline bool Is_inloop_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_WITHIN_LOOP; }
+inline bool Is_invalidloop_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_WITHIN_INVALID_LOOP; }
+inline bool Is_unreach_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_UNREACHABLE_CODE; }
+inline bool Is_intry_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_WITHIN_TRY_RANGE; }

@@ -1,0 +1,224 @@
+// The record of one operation, `cattr`, in both its forms.
+//
+// The front end fills the words up to `resolved` and imm32 (stack form); the quadruple phase fills the rest.
+// Which operand means what is listed behind each accessor.
+#pragma once
+
+#include "ir/opcodes.h"
+#include "ir/operand.h"
+#include "machine/class.h"
+
+struct meantime_info;
+
+struct quadruple_t {
+    uint16_t quad_flags;   // QF_
+    uint16_t quad_flags2;  // QF2_
+    int32_t imm32;         // constant, or the address of its constant-pool slot
+    dunit destination;
+    unit work;  // scratch operand of the code generator
+    union {
+        struct {
+            dunit first, second;
+        } s;
+        qoperand *list;  // with the form QF_LIST
+    } source;
+};
+
+struct cattr {
+    uint32_t attr;  // opcode in bits 0 to 7, type nibble in bits 16 to 19, CATTR_ bits
+    int32_t op1;  // jump target, constant-pool index, switch low bound or number of pairs; see the accessors
+    int32_t op2;  // switch high bound or pair area; chain of definitions in the stack form
+    union {
+        int32_t index32;  // of SWITCH, JSR, typed GOTO
+        struct {
+            uint16_t index;   // local, constant-pool index, sub-operation, compare kind, array type
+            uint16_t index2;  // increment, dimensions, argument words
+        };
+    };
+    int16_t
+        int_stack_top_in;  // stack tops before and after, -1 = empty; from the operand-stack simulation on
+    int16_t int_stack_top_out;
+    int16_t fp_stack_top_in;
+    int16_t fp_stack_top_out;
+    int32_t bytecode_index;  // -1 in a record made from nothing
+    void *resolved;          // field block, method block or class; 0 when unresolved or not meant
+    quadruple_t quadruple;
+    meantime_info *meantime_list;
+};
+
+// ---- Bits of `attr`.
+enum CattrBits : uint32_t {
+    CATTR_OPCODE = 0x000000FF,
+    CATTR_TYPE = 0x000F0000,
+    CATTR_DEAD_STORE = 0x00100000,
+    CATTR_MARK_21 =
+        0x00200000,  // LCONST: fits in 32 bits; producer of an array reference; operand not negative
+    CATTR_MARK_22 = 0x00400000,  // producer of an index; second operand not negative
+    CATTR_NO_NULLCHECK = 0x00800000,
+    CATTR_NO_BOUNDSCHECK = 0x01000000,  // on invokes: trivial callee
+    CATTR_SINGLE_CHAIN = 0x02000000,
+    CATTR_INTEGER_INIT = 0x04000000,  // unresolved invoke of Integer.<init>(I); producer of an object handle
+    CATTR_MARK_27 = 0x08000000,
+    CATTR_FIRST_UNRESOLVED = 0x40000000,
+    CATTR_UNRESOLVED = 0x80000000,  // resolved at run time
+};
+
+// ---- Bits of `quad_flags`.
+enum QuadFlags : uint16_t {
+    QF_FORM = 0x0003,  // 0 no source, 1 first, 2 both, 3 list
+    QF_LIST = 0x0003,
+    QF_REMOVED = 0x0100,
+    QF_EXCEPTION_FREE = 0xF000,  // all four bits: raises nothing
+    QF_NO_BOUNDS = 0x1000,
+    QF_NO_NULL = 0x2000,
+};
+
+// ---- Bits of `quad_flags2`.
+enum QuadFlags2 : uint16_t {
+    QF2_NULLCHECK = 0x0001,  // the null check is a test of its own, not left to the following access
+    QF2_REUSE_STACKTOP = 0x0002,
+    QF2_REMOVABLE = 0x0004,  // may go when its result is unused
+    QF2_IMM32_OCCUPIED = 0x0008,
+    QF2_AFTER_ALLOCATION = 0x0010,  // class check behind an allocation
+};
+
+// ---- Opcode and type nibble
+inline Opcode Get_OPC(const cattr *c) { return static_cast<Opcode>(c->attr & CATTR_OPCODE); }
+inline void Set_OPC(cattr *c, int opc) { c->attr = (c->attr & ~CATTR_OPCODE) | opc; }
+inline int Get_TYPE(const cattr *c) { return (c->attr & CATTR_TYPE) >> 16; }
+inline void Set_TYPE(cattr *c, int type) { c->attr = (c->attr & ~CATTR_TYPE) | type << 16; }
+inline int Get_OTHERS_OP(const cattr *c) { return Get_TYPE(c); }
+inline int Get_INVOKE_OP(const cattr *c) { return Get_TYPE(c); }
+inline int Get_SWITCH_OP(const cattr *c) { return Get_TYPE(c); }
+inline int Get_STLD_TYPE(const cattr *c) { return Get_TYPE(c); }
+
+// ---- Operands of the stack form
+inline int Get_XLOAD_INDEX(const cattr *c) { return c->index; }
+inline int Get_XSTORE_INDEX(const cattr *c) { return c->index; }
+inline int Get_IINC_INDEX(const cattr *c) { return c->index; }
+inline int Get_IINC_VALUE(const cattr *c) { return static_cast<int16_t>(c->index2); }
+inline int Get_RET_INDEX(const cattr *c) { return c->index; }
+inline int Get_SUBOP(const cattr *c) { return c->index; }
+inline int Get_COMPARE(const cattr *c) { return static_cast<int16_t>(c->index); }
+inline int Get_INVOKE_INDEX(const cattr *c) { return c->index; }
+inline int Get_INVOKE_ARGS(const cattr *c) { return c->index2 & 0xFF; }  // words, the receiver included
+inline int Get_XGETFIELD_INDEX(const cattr *c) { return c->op1; }
+inline int Get_XPUTFIELD_INDEX(const cattr *c) { return c->op1; }
+inline int Get_XGETSTATIC_INDEX(const cattr *c) { return c->index; }
+inline int Get_XPUTSTATIC_INDEX(const cattr *c) { return c->index; }
+inline int Get_JMP_TARGET(const cattr *c) { return c->op1; }  // a block, as the next three
+inline int Get_GOTO_TARGET(const cattr *c) { return c->op1; }
+inline int Get_JSR_TARGET(const cattr *c) { return c->op1; }
+inline int Get_XCMP_TARGET(const cattr *c) { return c->op1; }
+inline int Get_JSR_JINDEX(const cattr *c) { return c->index32; }
+inline int Get_GOTO_BASEBB(const cattr *c) { return c->index32; }
+inline int Get_TBLSWITCH_LOW(const cattr *c) { return c->op1; }
+inline int Get_TBLSWITCH_HIGH(const cattr *c) { return c->op2; }
+inline int Get_LUPSWITCH_NPAIRS(const cattr *c) { return c->op1; }
+inline int Get_SWITCH_ENTRY(const cattr *c) {
+    return c->index32;
+}  // of the default in the method's jump table
+inline int Get_IMM32(const cattr *c) { return c->quadruple.imm32; }
+inline void *Get_INVOKE_STACKMAP(const cattr *c) { return reinterpret_cast<void *>(c->op1); }
+
+inline bool Is_UnResolve(const cattr *c) { return c->attr & CATTR_UNRESOLVED; }
+inline bool Get_IMM32_OCCUPIED(const cattr *c) { return c->quadruple.quad_flags2 & QF2_IMM32_OCCUPIED; }
+inline bool Is_LCONST_INT(const cattr *c) { return c->attr & CATTR_MARK_21; }
+inline void Set_LCONST_INT(cattr *c) { c->attr |= CATTR_MARK_21; }
+inline void Set_IMM32(cattr *c, int32_t value) {
+    c->quadruple.imm32 = value;
+    c->quadruple.quad_flags2 |= QF2_IMM32_OCCUPIED;
+}
+
+// ---- Families
+inline bool opc_within(const cattr *c, int first, int last) {
+    return Get_OPC(c) >= first && Get_OPC(c) <= last;
+}
+inline bool Is_invoke_cattr(const cattr *c) { return opc_within(c, OPC_IINVOKE, OPC_ANYINVOKE); }
+inline bool Is_getfield_cattr(const cattr *c) { return opc_within(c, OPC_IGETFIELD, OPC_AGETFIELD); }
+inline bool Is_putfield_cattr(const cattr *c) { return opc_within(c, OPC_IPUTFIELD, OPC_APUTFIELD); }
+inline bool Is_getstatic_cattr(const cattr *c) { return opc_within(c, OPC_IGETSTATIC, OPC_AGETSTATIC); }
+inline bool Is_putstatic_cattr(const cattr *c) { return opc_within(c, OPC_IPUTSTATIC, OPC_APUTSTATIC); }
+inline bool Is_athrow_cattr(const cattr *c) { return Get_OPC(c) == OPC_ATHROW; }
+inline bool Is_ret_cattr(const cattr *c) {
+    return Get_OPC(c) == OPC_OTHERS && Get_OTHERS_OP(c) == OTHERS_OP_RET;
+}
+inline bool Is_nop_cattr(const cattr *c) {
+    return Get_OPC(c) == OPC_OTHERS && Get_OTHERS_OP(c) == OTHERS_OP_NOP;
+}
+inline bool Is_return_cattr(const cattr *c) {
+    return opc_within(c, OPC_IRETURN, OPC_ARETURN) ||
+           (Get_OPC(c) == OPC_OTHERS && Get_OTHERS_OP(c) == OTHERS_OP_RETURN);
+}
+inline bool Is_load_cattr(const cattr *c) {
+    const int opc = Get_OPC(c);
+    return opc == OPC_ILOAD || opc == OPC_LLOAD || opc == OPC_FLOAD || opc == OPC_DLOAD || opc == OPC_ALOAD;
+}
+inline bool Is_store_cattr(const cattr *c) {
+    const int opc = Get_OPC(c);
+    return opc == OPC_ISTORE || opc == OPC_LSTORE || opc == OPC_FSTORE || opc == OPC_DSTORE ||
+           opc == OPC_ASTORE;
+}
+inline bool Is_xconst_cattr(const cattr *c) {
+    const int opc = Get_OPC(c);
+    return opc == OPC_ICONST || opc == OPC_LCONST || opc == OPC_FCONST || opc == OPC_DCONST ||
+           opc == OPC_ACONST || opc == OPC_SCONST;
+}
+
+// ---- Quadruple form
+inline int Get_UD_FORM(const cattr *c) { return c->quadruple.quad_flags & QF_FORM; }
+inline bool Get_UD_NOOPRND(const cattr *c) { return Get_UD_FORM(c) == 0; }
+inline bool Get_UD_SINGLEOPRND(const cattr *c) { return Get_UD_FORM(c) == 1; }
+inline bool Get_UD_DOUBLEOPRND(const cattr *c) { return Get_UD_FORM(c) == 2; }
+inline bool Get_UD_MULTIPLEOPRND(const cattr *c) { return Get_UD_FORM(c) == QF_LIST; }
+inline void Set_UD_FORM(cattr *c, int form) {
+    c->quadruple.quad_flags = (c->quadruple.quad_flags & ~QF_FORM) | form;
+}
+inline bool Get_REMOVED(const cattr *c) { return c->quadruple.quad_flags & QF_REMOVED; }
+inline bool Get_ALL_EXCEPTION_FREE(const cattr *c) {
+    return (c->quadruple.quad_flags & QF_EXCEPTION_FREE) == QF_EXCEPTION_FREE;
+}
+inline bool Get_REUSE_STACKTOP(const cattr *c) { return c->quadruple.quad_flags2 & QF2_REUSE_STACKTOP; }
+
+inline dunit *dest_cattr(cattr *c) { return &c->quadruple.destination; }
+inline dunit *src1_cattr(cattr *c) { return &c->quadruple.source.s.first; }
+inline dunit *src2_cattr(cattr *c) { return &c->quadruple.source.s.second; }
+inline qoperand *srcs_cattr(cattr *c) { return c->quadruple.source.list; }
+inline const dunit *dest_cattr(const cattr *c) { return &c->quadruple.destination; }
+inline const dunit *src1_cattr(const cattr *c) { return &c->quadruple.source.s.first; }
+inline const dunit *src2_cattr(const cattr *c) { return &c->quadruple.source.s.second; }
+inline dunit *src_srcs(qoperand *node) { return &node->source; }
+
+inline MemClass GET_MEMCLASS_DEST(const cattr *c) { return Get_memclass_dunit(dest_cattr(c)); }
+inline MemClass GET_MEMCLASS_SRC1(const cattr *c) { return Get_memclass_dunit(src1_cattr(c)); }
+inline MemClass GET_MEMCLASS_SRC2(const cattr *c) { return Get_memclass_dunit(src2_cattr(c)); }
+inline MemClass GET_MEMCLASS_WORK(const cattr *c) { return Get_memclass(c->quadruple.work); }
+inline QuadType GET_TYPE_DEST(const cattr *c) { return Get_type_dunit(dest_cattr(c)); }
+inline QuadType GET_TYPE_SRC1(const cattr *c) { return Get_type_dunit(src1_cattr(c)); }
+inline QuadType GET_TYPE_SRC2(const cattr *c) { return Get_type_dunit(src2_cattr(c)); }
+inline int GET_DEST(const cattr *c) { return data_dunit(dest_cattr(c)); }
+inline int GET_SRC1(const cattr *c) { return data_dunit(src1_cattr(c)); }
+inline int GET_SRC2(const cattr *c) { return data_dunit(src2_cattr(c)); }
+inline bool Get_UD_SRC1_SINGLEDEFINE(const cattr *c) { return tag_dunit(src1_cattr(c)) & TAG_SINGLE_CHAIN; }
+inline bool Get_UD_SRC2_SINGLEDEFINE(const cattr *c) { return tag_dunit(src2_cattr(c)) & TAG_SINGLE_CHAIN; }
+
+// Calls `visit(dunit *)` for each source, in order.
+template <typename Visit>
+void for_each_source(cattr *c, Visit visit) {
+    switch (Get_UD_FORM(c)) {
+        case 1:
+            visit(src1_cattr(c));
+            break;
+        case 2:
+            visit(src1_cattr(c)), visit(src2_cattr(c));
+            break;
+        case QF_LIST:
+            for (qoperand *node = srcs_cattr(c); node; node = node->next) visit(src_srcs(node));
+    }
+}
+
+// The operation's machine code calls out, so that registers do not survive it. Defined in ir/calls.cpp.
+bool Is_call_cattr(const cattr *c);
+
+static_assert(sizeof(cattr) == 84 && offsetof(cattr, bytecode_index) == 24 &&
+              offsetof(cattr, quadruple) == 32);

@@ -1,0 +1,185 @@
+// The record of one method while it is compiled, or analysed for inlining.
+#pragma once
+
+#include <cstdio>
+
+#include "ir/loop.h"
+#include "ir/options.h"
+
+struct wpc;    // work pool, memory/pool.h
+struct mlist;  // call site of the inliner
+struct cins;   // node of the code-insertion list
+struct committed_memory;
+
+// A jsr subroutine.
+struct jsrinformation {
+    int32_t n_dfs_list;
+    int32_t *dfs_list;  // its blocks, the entry first
+    uint8_t attr;       // JSR_
+
+    // ---- operand-stack simulation
+    uint8_t visited;
+    int16_t n_pop_trace;
+    int16_t exit_fp_index, exit_int_index, exit_trace_index;
+    trace_entry *exit_image;
+};
+constexpr uint8_t JSR_NORET = 0x02;   // never returns
+constexpr uint8_t JSR_NOBODY = 0x04;  // its entry lies on the method's own depth-first list
+inline bool Is_noret_jsr(const jsrinformation *j) { return j->attr & JSR_NORET; }
+inline bool Is_nobody_jsr(const jsrinformation *j) { return j->attr & JSR_NOBODY; }
+
+struct methodinformation {
+    methodinformation *root_minfo;  // record of the outermost method of this compile
+    uint32_t method_attrib;         // MATTR_
+    wpc *wsid;                      // main pool; lives as long as the record's contents
+    wpc *wsid_local;                // reset between passes
+    wpc *wsid_localtbl;             // tables of locals
+    int32_t n_reference;            // release_minfo frees the pools at the last one
+    methodblock *mb;
+
+    uint16_t maxstack;
+    uint16_t nlocals;
+    uint16_t n_expand_locals_by_arg;  // parameter words passed in registers
+    uint16_t max_int_stack;           // deepest stacks over all blocks
+    uint16_t max_fp_stack;
+    uint16_t max_fp_stack_orig;  // before doubles took an index of their own
+    uint16_t double_vector_index;
+    uint16_t max_nargments;  // most argument words of any invocation
+    uint8_t *double_vector;  // 1 for each floating-point slot that holds a double anywhere
+
+    int32_t n_code;  // records of all reachable blocks
+    int32_t n_jmp_table;
+    int32_t *jmp_table;  // blocks of all switches, each with its default first
+    int32_t n_bb;        // entry and exit block included
+    int32_t bb_table_size;
+    bbattribute **bb_table;
+    int32_t n_dfs_list;
+    int32_t *dfs_list;  // block 0, 1, ..., the exit block: order of passes and of the code
+    int32_t n_loops;
+    int32_t loop_table_size;
+    loopinformation **loop_table;
+    int32_t n_tiles;
+    tileinformation *tile_table;
+    int32_t jsr_entry_size;
+    int32_t n_jsr_entry;
+    jsrinformation *jsr_entry;
+
+    // ---- invocations and the inliner
+    int32_t n_invoke;
+    int32_t n_typed_invoke;  // virtual and interface invocations
+    int32_t n_invoke_rec;
+    int32_t n_syncpairs;
+    mlist *callee_list;
+    void *caller_list;
+    int32_t n_args;
+    uint32_t *defined_args;  // bit vector: arguments that the method writes
+    int32_t n_unresolve;     // unresolved references
+    cins *cins_list;
+
+    // ---- operand-stack simulation and quadruples
+    uint32_t fp_hint_flags;  // FPHINT_
+    int32_t n_float_ops;
+    uint16_t nlocals_before_split;  // before floating-point uses got locals of their own
+    uint16_t nlocals_before_quad;   // before stack slots became locals
+    uint16_t n_scratch_locals[2];   // of trivial callees: integer, floating-point
+    uint16_t *int_local_map;
+    uint16_t *fp_local_map;
+    uint8_t after_bb_straightening;
+    void *dfq;  // what the quadruple passes share
+
+    // ---- liveness: one word, or a vector for more members
+    uintptr_t handler_live_locals;  // at the entry of any handler
+    uintptr_t non_volatile_locals;
+    uintptr_t force_spill_locals;  // live across invocations
+
+    // ---- code generation
+    void *backpatch_anchor;
+    int32_t n_objcache;
+    void *objcache_anchor;
+    void *test_and_throw_anchor;
+    void *invalid_fop_anchor;
+    int32_t actual_code_size;
+    committed_memory *committed_chain;  // code memory taken for this compile
+    int32_t rejit_new;                  // rejit_info was made for this compile
+    void *rejit_info;
+    uint32_t transfer_point_info[7];  // [0] the interpreter's transfer point, 0 = none
+
+    // ---- options and traces of this method
+    uint32_t option_a, option_b;
+    FILE *debug_file, *il_file, *code_file, *gen_file, *rt_file,
+        *map_file;  // 0 when the method is not logged
+};
+
+enum MethodAttrib : uint32_t {
+    MATTR_SUBOPTION = 0x000000FF,
+    MATTR_DIRECT_INLINABLE = 0x00000100,
+    MATTR_NO_OPT_ANALYSIS = 0x00000800,  // inline analysis leaves the optimiser out
+    MATTR_RARE_PATHS = 0x00002000,
+    MATTR_ATHROW_DONE = 0x00004000,
+    MATTR_TRANSFER_POINT = 0x00008000,
+    MATTR_STACK_CHAINS_INVALID = 0x00020000,
+    MATTR_NO_LIVEVAR = 0x00040000,
+    MATTR_NO_NULLCHECKED = 0x00080000,
+    MATTR_MANY_LOCALS = 0x00100000,  // more than 32
+    MATTR_NO_MEANTIME = 0x00200000,
+    MATTR_QUADRUPLE = 0x00400000,  // the records carry quadruples
+    MATTR_CHAINS_STALE = 0x00800000,
+    Method_Attr_update_this_object = 0x01000000,
+    MATTR_INLINE_ANALYSIS = 0x04000000,
+    MATTR_NO_OPTIMIZE = 0x08000000,
+    MATTR_NO_ALIASED = 0x10000000,
+    MATTR_NO_SYNCPAIRS = 0x20000000,
+    MATTR_NO_BB_LOCAL_TBL = 0x80000000,  // level 0
+};
+
+enum FpHints : uint32_t {
+    FPHINT_FLOAT_IN_LOOP = 0x1,
+    FPHINT_DOUBLE = 0x2,
+    FPHINT_CLASS_INIT = 0x4,  // may initialise a class
+};
+
+inline int nbb_minfo(const methodinformation *m) { return m->n_bb; }
+inline bbattribute *a_bb_minfo(const methodinformation *m, int i) { return m->bb_table[i]; }
+inline bbattribute *term_bb_minfo(const methodinformation *m) { return m->bb_table[m->n_bb - 1]; }
+inline bbattribute **bbtbl_minfo(const methodinformation *m) { return m->bb_table; }
+inline int nloop_minfo(const methodinformation *m) { return m->n_loops; }
+inline loopinformation *a_loop_minfo(const methodinformation *m, int i) { return m->loop_table[i]; }
+inline int ntile_minfo(const methodinformation *m) { return m->n_tiles; }
+inline int njsr_minfo(const methodinformation *m) { return m->n_jsr_entry; }
+inline methodblock *mb_minfo(const methodinformation *m) { return m->mb; }
+inline bool Is_attr_minfo(const methodinformation *m, uint32_t bits) { return m->method_attrib & bits; }
+inline bool Is_quadruple_minfo(const methodinformation *m) { return m->method_attrib & MATTR_QUADRUPLE; }
+inline bool Is_no_livevar_minfo(const methodinformation *m) { return m->method_attrib & MATTR_NO_LIVEVAR; }
+inline bool Is_no_meantime_minfo(const methodinformation *m) { return m->method_attrib & MATTR_NO_MEANTIME; }
+inline bool Is_no_bb_local_tbl_minfo(const methodinformation *m) {
+    return m->method_attrib & MATTR_NO_BB_LOCAL_TBL;
+}
+inline bool Is_inline_analysis_minfo(const methodinformation *m) {
+    return m->method_attrib & MATTR_INLINE_ANALYSIS;
+}
+inline bool Is_transfer_point_minfo(const methodinformation *m) {
+    return m->method_attrib & MATTR_TRANSFER_POINT;
+}
+
+// Blocks 1 to the last but one, without the unreachable ones: for (bbattribute *bb :
+// reachable_blocks(minfo)).
+struct reachable_blocks {
+    explicit reachable_blocks(const methodinformation *m)
+        : first(m->bb_table + 1), last(m->bb_table + m->n_bb - 1) {}
+    struct iterator {
+        bbattribute **at, **last;
+        void skip() {
+            while (at != last && Is_unreach_bbattr(*at)) ++at;
+        }
+        bbattribute *operator*() const { return *at; }
+        iterator &operator++() { return ++at, skip(), *this; }
+        bool operator!=(const iterator &other) const { return at != other.at; }
+    };
+    iterator begin() const {
+        iterator i{first, last};
+        i.skip();
+        return i;
+    }
+    iterator end() const { return {last, last}; }
+    bbattribute **first, **last;
+};

@@ -1,0 +1,30 @@
+// The constant tables made from the opcode list.
+
+#include "ir/opcodes.h"
+
+const opc_spec jit_OPC_spec[N_OPCODES + 1] = {
+#define OPCODE(name, properties, pops, pushes, cpaccess) {pops, pushes, cpaccess},
+#include "ir/opcodes.def"
+#undef OPCODE
+    {99, 99, 99},
+};
+
+const char *const opc_name_table[N_OPCODES] = {
+#define OPCODE(name, properties, pops, pushes, cpaccess) "OPC_" #name,
+#include "ir/opcodes.def"
+#undef OPCODE
+};
+
+const char *const subop_name_table[N_SUBOPS] = {
+    "",
+#define SUBOP(name, text, sign) text,
+#include "ir/subops.def"
+#undef SUBOP
+};
+
+const char *const subop_sign_table[N_SUBOPS] = {
+    ".???.",
+#define SUBOP(name, text, sign) sign,
+#include "ir/subops.def"
+#undef SUBOP
+};
