@@ -176,20 +176,20 @@ struct reg_info {
 // A jump to a block, or a block's address in code or data, that is written when all blocks have their place.
 struct patch_record {
     uint8_t *cp;     // behind the field to patch
-    int32_t destbb;  // block, or n_bb + block for the block's linkage entry
+    int32_t destbb;  // block, or n_bb + i for edge stub i
     uintptr_t base;  // first pass: bytes counted at the jump's end. Second pass: what the displacement counts
                      // from; another value than cp: the field receives the address itself
     bool is_short;   // decided between the passes
 };
 
-// What a block still has to do before it can be entered from one of its edges.
-struct bb_link {
-    struct reg_info *reg_info;  // state on the edge; 0 when the linkage is emitted, or none is needed
-    int32_t link_bb;            // the block that the edge leaves
-    int32_t target_bb;
+// The code of an edge that lies apart from both its blocks, behind the last one: it brings the registers from
+// `state` into the target's entry state and jumps there.
+struct edge_stub {
+    int32_t from;
+    int32_t to;
+    struct reg_info *state;
     int16_t sp_offset;  // current_sp_offset on the edge
-    bool pending;
-    bool is_switch;
+    uintptr_t address;  // first pass: bytes counted at its start
 };
 
 // A run-time test whose failing branch leads to a stub that raises an exception.
@@ -305,8 +305,7 @@ struct inst_attr : reg_info {
     int pass;         // 1 counts, 2 writes
     uint8_t *CP;      // where the next instruction goes; in the first pass a scratch area, and does not move
     uint8_t scratch[16];
-    int32_t byte_count;     // first pass
-    int32_t bb_byte_count;  // of the current block, in either pass
+    int32_t byte_count;  // first pass
 
     methodblock *mb;
     methodinformation *minfo;
@@ -316,9 +315,10 @@ struct inst_attr : reg_info {
     wpc *pool;             // work tables; lives for both passes
 
     GrowingTable<patch_record> patches;
-    int32_t next_patch;    // second pass: the record of the next jump
-    uint32_t *bb_address;  // native address of each block, then of each block's linkage entry
-    struct bb_link *bb_links;
+    int32_t next_patch;  // second pass: the record of the next jump
+    GrowingTable<edge_stub> links;
+    uintptr_t *bb_address;  // of each block. First pass: bytes counted at its start
+    int32_t *bb_bytes;      // of each block, as the first pass counted them
     struct cs_ctrl *cs_ctrl;
 
     local_spill *spill_table;  // by local
