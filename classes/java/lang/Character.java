@@ -1,0 +1,63 @@
+package java.lang;
+
+/** Knows the kind and the case of the first 256 characters; all others are neither letters nor digits here. */
+public final class Character {
+    public static final char MIN_VALUE = '\u0000';
+    public static final char MAX_VALUE = '\uFFFF';
+    public static final int MIN_RADIX = 2;
+    public static final int MAX_RADIX = 36;
+
+    private final char value;
+
+    public Character(char value) { this.value = value; }
+
+    public char charValue() { return value; }
+
+    public int hashCode() { return value; }
+
+    public boolean equals(Object other) { return other instanceof Character && ((Character) other).value == value; }
+
+    public String toString() { return String.valueOf(value); }
+
+    public static boolean isLowerCase(char c) {
+        return c >= 'a' && c <= 'z' || c >= 0xDF && c <= 0xFF && c != 0xF7 || c == 0xAA || c == 0xB5 || c == 0xBA;
+    }
+
+    public static boolean isUpperCase(char c) {
+        return c >= 'A' && c <= 'Z' || c >= 0xC0 && c <= 0xDE && c != 0xD7;
+    }
+
+    public static boolean isDigit(char c) { return c >= '0' && c <= '9'; }
+
+    public static boolean isLetter(char c) { return isLowerCase(c) || isUpperCase(c); }
+
+    public static boolean isLetterOrDigit(char c) { return isLetter(c) || isDigit(c); }
+
+    public static boolean isSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\f' || c == '\r'; }
+
+    public static boolean isWhitespace(char c) { return c == ' ' || c >= 9 && c <= 13 || c >= 28 && c <= 31; }
+
+    public static char toLowerCase(char c) { return isUpperCase(c) ? (char) (c + 32) : c; }
+
+    public static char toUpperCase(char c) {
+        if (c == 0xFF) return 0x178;
+        if (c == 0xB5) return 0x39C;
+        return isLowerCase(c) && c != 0xDF && c != 0xAA && c != 0xBA ? (char) (c - 32) : c;
+    }
+
+    /** The value of a digit, -1 for what is none in this radix. */
+    public static int digit(char c, int radix) {
+        if (radix < MIN_RADIX || radix > MAX_RADIX) return -1;
+        int digit = c >= '0' && c <= '9' ? c - '0'
+                    : c >= 'a' && c <= 'z' ? c - 'a' + 10
+                    : c >= 'A' && c <= 'Z' ? c - 'A' + 10
+                    : -1;
+        return digit < radix ? digit : -1;
+    }
+
+    /** The digit of a value, 0 where there is none. */
+    public static char forDigit(int digit, int radix) {
+        if (radix < MIN_RADIX || radix > MAX_RADIX || digit < 0 || digit >= radix) return 0;
+        return (char) (digit < 10 ? '0' + digit : 'a' + digit - 10);
+    }
+}

@@ -1,0 +1,53 @@
+package java.lang;
+
+public final class Integer extends Number {
+    public static final int MIN_VALUE = 0x80000000;
+    public static final int MAX_VALUE = 0x7FFFFFFF;
+
+    private final int value;
+
+    public Integer(int value) { this.value = value; }
+
+    public Integer(String s) { value = parseInt(s); }
+
+    public int intValue() { return value; }
+    public long longValue() { return value; }
+    public float floatValue() { return value; }
+    public double doubleValue() { return value; }
+
+    public int hashCode() { return value; }
+
+    public boolean equals(Object other) { return other instanceof Integer && ((Integer) other).value == value; }
+
+    public String toString() { return toString(value); }
+
+    public static String toString(int i) { return toString(i, 10); }
+
+    /** A radix out of range counts as 10. */
+    public static String toString(int i, int radix) {
+        if (radix < Character.MIN_RADIX || radix > Character.MAX_RADIX) radix = 10;
+        char[] digits = new char[33];
+        int first = digits.length;
+        int rest = i < 0 ? i : -i;  // the negative numbers reach one further
+        do {
+            digits[--first] = Character.forDigit(-(rest % radix), radix);
+            rest /= radix;
+        } while (rest != 0);
+        if (i < 0) digits[--first] = '-';
+        return new String(digits, first, digits.length - first);
+    }
+
+    public static String toHexString(int i) { return Long.toUnsignedString(i & 0xFFFFFFFFL, 4); }
+    public static String toOctalString(int i) { return Long.toUnsignedString(i & 0xFFFFFFFFL, 3); }
+    public static String toBinaryString(int i) { return Long.toUnsignedString(i & 0xFFFFFFFFL, 1); }
+
+    public static int parseInt(String s) { return parseInt(s, 10); }
+
+    public static int parseInt(String s, int radix) {
+        return (int) Long.parse(s, radix, MIN_VALUE, MAX_VALUE);
+    }
+
+    public static Integer valueOf(String s) { return new Integer(parseInt(s)); }
+
+    public static Integer valueOf(String s, int radix) { return new Integer(parseInt(s, radix)); }
+}

@@ -1,0 +1,120 @@
+package java.lang;
+
+/** Final, and its `toString` and `indexOf` do nothing but answer: the compiler drops calls whose result is unused. */
+public final class StringBuffer {
+    private char[] value;
+    private int count;
+
+    public StringBuffer() { this(16); }
+
+    public StringBuffer(int capacity) { value = new char[capacity]; }
+
+    public StringBuffer(String s) {
+        this(s.length() + 16);
+        append(s);
+    }
+
+    /** For String alone, which copies them while it holds this buffer's monitor. */
+    char[] chars() { return value; }
+
+    public synchronized int length() { return count; }
+
+    public synchronized int capacity() { return value.length; }
+
+    public synchronized void ensureCapacity(int least) {
+        if (least <= value.length) return;
+        char[] larger = new char[Math.max(least, 2 * value.length + 2)];
+        System.arraycopy(value, 0, larger, 0, count);
+        value = larger;
+    }
+
+    /** Cuts off, or appends characters of code 0. */
+    public synchronized void setLength(int length) {
+        if (length < 0) throw new StringIndexOutOfBoundsException(length);
+        ensureCapacity(length);
+        while (count < length) value[count++] = 0;
+        count = length;
+    }
+
+    private void check(int index) {
+        if (index < 0 || index >= count) throw new StringIndexOutOfBoundsException(index);
+    }
+
+    public synchronized char charAt(int index) {
+        check(index);
+        return value[index];
+    }
+
+    public synchronized void setCharAt(int index, char c) {
+        check(index);
+        value[index] = c;
+    }
+
+    public synchronized void getChars(int begin, int end, char[] to, int toIndex) {
+        if (begin < 0 || begin > end) throw new StringIndexOutOfBoundsException(begin);
+        if (end > count) throw new StringIndexOutOfBoundsException(end);
+        System.arraycopy(value, begin, to, toIndex, end - begin);
+    }
+
+    public synchronized StringBuffer append(String s) {
+        if (s == null) s = "null";
+        int length = s.length();
+        ensureCapacity(count + length);
+        s.getChars(0, length, value, count);
+        count += length;
+        return this;
+    }
+
+    public synchronized StringBuffer append(char[] chars, int offset, int length) {
+        if (length < 0) throw new StringIndexOutOfBoundsException(length);
+        ensureCapacity(count + length);
+        System.arraycopy(chars, offset, value, count, length);
+        count += length;
+        return this;
+    }
+
+    public synchronized StringBuffer append(char c) {
+        ensureCapacity(count + 1);
+        value[count++] = c;
+        return this;
+    }
+
+    public StringBuffer append(Object o) { return append(String.valueOf(o)); }
+    public StringBuffer append(char[] chars) { return append(chars, 0, chars.length); }
+    public StringBuffer append(boolean b) { return append(String.valueOf(b)); }
+    public StringBuffer append(int i) { return append(String.valueOf(i)); }
+    public StringBuffer append(long l) { return append(String.valueOf(l)); }
+    public StringBuffer append(float f) { return append(String.valueOf(f)); }
+    public StringBuffer append(double d) { return append(String.valueOf(d)); }
+
+    public synchronized StringBuffer insert(int index, String s) {
+        if (index < 0 || index > count) throw new StringIndexOutOfBoundsException(index);
+        if (s == null) s = "null";
+        int length = s.length();
+        ensureCapacity(count + length);
+        System.arraycopy(value, index, value, index + length, count - index);
+        s.getChars(0, length, value, index);
+        count += length;
+        return this;
+    }
+
+    public StringBuffer insert(int index, Object o) { return insert(index, String.valueOf(o)); }
+    public StringBuffer insert(int index, char[] chars) { return insert(index, String.valueOf(chars)); }
+    public StringBuffer insert(int index, boolean b) { return insert(index, String.valueOf(b)); }
+    public StringBuffer insert(int index, char c) { return insert(index, String.valueOf(c)); }
+    public StringBuffer insert(int index, int i) { return insert(index, String.valueOf(i)); }
+    public StringBuffer insert(int index, long l) { return insert(index, String.valueOf(l)); }
+    public StringBuffer insert(int index, float f) { return insert(index, String.valueOf(f)); }
+    public StringBuffer insert(int index, double d) { return insert(index, String.valueOf(d)); }
+
+    public synchronized StringBuffer reverse() {
+        for (int i = 0, k = count - 1; i < k; i++, k--) {
+            char c = value[i];
+            value[i] = value[k];
+            value[k] = c;
+        }
+        return this;
+    }
+
+    public String toString() { return new String(this); }
+}
