@@ -1,0 +1,75 @@
+// The door of the runtime: what compiled code calls while it runs, and what machine and compile control use
+// of it.
+//
+// Compiled code reaches the routines of ir/runtime_slots.def by their addresses in the routine table. Where
+// compiled code waits for the runtime, a last-frame record on the stack tells walks where it stands
+// (machine/thread.h):
+//   previous    the record before | LAST_FRAME_HANDLER when an exception handler pushed it
+//   words[0]    address of the word that holds the pc in the compiled frame (for a call: of the return
+//   address) words[1]    only of exception handlers: what leads from there to the frame's own stack, see
+//   stack_walk.cpp words[2]    ebp of the compiled frame words[3]    only of exception handlers: the faulting
+//   pc
+#pragma once
+
+#include "machine/exception.h"
+#include "memory/committed_code.h"
+
+// ---- The routine table
+enum RuntimeSlot {
+#define RUNTIME_SLOT(number, name) ofs_##name = number,
+#include "ir/runtime_slots.def"
+#undef RUNTIME_SLOT
+    RUNTIME_SLOTS,
+};
+
+const void *const *get_ofs_table();       // address of slot 0
+const char *runtime_slot_name(int slot);  // "ofs_ldc"
+const void *get_fp_constants();           // floats 0, 1, 2; doubles 0, 1, without padding
+const uint16_t *get_fpu_control_words();  // 53 bits to nearest, to zero; 24 bits to nearest, to zero
+
+// ---- Entries given to the machine. Hand-written: use their addresses only.
+extern "C" {
+void jit_fast_compile_stub();  // hook_compile: eax method block, esi transfer point or 0; zero flag: compiled
+void mmi2jit_transfer_entry();  // transfer_entry; ends the process, the machine does not call it
+int jit_thread_exception_handler(ExceptionReport *, Registration *, ExceptionContext *);
+int jit_frame_sehr_handler(ExceptionReport *, Registration *, ExceptionContext *);  // also in compiled frames
+}
+extern void *const frame_operations[FRAME_TABLE_SIZE];  // the 17 words of the frame table
+VREG int PCinCompiledCode(void *pc, methodblock *mb);
+VREG void *CompiledCodePC(void *frame, methodblock *mb);
+
+extern bool
+    unwind_stack;  // option UNWIND_STACK, copied at start-up: methods save only the registers they use
+
+// ---- Gates: what `CompiledCode` of a method leads to before it is compiled.
+//
+// The gate record is the method's 36-byte code-info record (`mb->code_info`).
+void gen_gate_routine(methodblock *mb);  // fills it, points CompiledCode at it
+void redirect_gate_to_vm_invoker(
+    methodblock *mb);  // after the last failed compile: straight to the interpreter
+
+// ---- Execution mode of a thread
+VREG int fi_set_mode(ExecEnv *ee, int mode);  // returns the old one
+VREG int fi_get_mode(ExecEnv *ee);
+
+// ---- Processor
+int cpuid_supported();
+uint32_t cpuid_features();  // family and model in bits 4 to 11, conditional moves in bit 15, MMX in bit 23
+
+// ---- Program-counter cache: lock-free, in front of find_committed_code
+VREG committed_code *cached_find_committed_code(const void *pc);
+VREG methodblock *cached_find_committed_code_mb(const void *pc);
+void pc_cache_purge(const committed_code *record);         // when a record is taken out
+void pc_cache_forget(const void *start, const void *end);  // when code appears there: drops "no code" answers
+
+// The argument registers of a call between compiled methods: the first three int words, receiver included, a
+// long counts two. When nothing is left over the caller leaves no room on the stack.
+struct ArgumentWords {
+    int in_registers;  // 0 to 3
+    bool only;         // all arguments travel in registers
+};
+ArgumentWords argument_words(const methodblock *mb);
+
+// ---- What the hand-written routines call in other rooms:
+//   extern "C" int jit_fast_compile(methodblock *, ExecEnv *, void *transfer_point, void *rejit)   cdecl,
+//   control/
