@@ -1,0 +1,162 @@
+package java.util;
+
+public class Hashtable extends Dictionary implements Cloneable {
+    private HashtableEntry[] table;
+    private int count;
+    private final float loadFactor;
+
+    public Hashtable() { this(101); }
+
+    public Hashtable(int capacity) { this(capacity, 0.75f); }
+
+    public Hashtable(int capacity, float loadFactor) {
+        if (capacity <= 0 || !(loadFactor > 0)) throw new IllegalArgumentException();
+        this.loadFactor = loadFactor;
+        table = new HashtableEntry[capacity];
+    }
+
+    public int size() { return count; }
+
+    public boolean isEmpty() { return count == 0; }
+
+    public synchronized Enumeration keys() { return new HashtableEnumeration(table, true); }
+
+    public synchronized Enumeration elements() { return new HashtableEnumeration(table, false); }
+
+    private int place(int hash) { return (hash & 0x7FFFFFFF) % table.length; }
+
+    private HashtableEntry find(Object key) {
+        int hash = key.hashCode();
+        HashtableEntry entry = table[place(hash)];
+        while (entry != null && !(entry.hash == hash && entry.key.equals(key))) entry = entry.next;
+        return entry;
+    }
+
+    public synchronized boolean containsKey(Object key) { return find(key) != null; }
+
+    public synchronized boolean contains(Object value) {
+        if (value == null) throw new NullPointerException();
+        for (int i = 0; i < table.length; i++) {
+            for (HashtableEntry entry = table[i]; entry != null; entry = entry.next) {
+                if (entry.value.equals(value)) return true;
+            }
+        }
+        return false;
+    }
+
+    public synchronized Object get(Object key) {
+        HashtableEntry entry = find(key);
+        return entry == null ? null : entry.value;
+    }
+
+    /** Answers the value that the key had before. */
+    public synchronized Object put(Object key, Object value) {
+        if (value == null) throw new NullPointerException();
+        HashtableEntry entry = find(key);
+        if (entry != null) {
+            Object old = entry.value;
+            entry.value = value;
+            return old;
+        }
+        if (count >= table.length * loadFactor) rehash();
+        entry = new HashtableEntry(key, value);
+        link(entry);
+        count++;
+        return null;
+    }
+
+    private void link(HashtableEntry entry) {
+        int place = place(entry.hash);
+        entry.next = table[place];
+        table[place] = entry;
+    }
+
+    protected void rehash() {
+        HashtableEntry[] old = table;
+        table = new HashtableEntry[2 * old.length + 1];
+        for (int i = 0; i < old.length; i++) {
+            for (HashtableEntry entry = old[i]; entry != null;) {
+                HashtableEntry next = entry.next;
+                link(entry);
+                entry = next;
+            }
+        }
+    }
+
+    public synchronized Object remove(Object key) {
+        int hash = key.hashCode();
+        int place = place(hash);
+        HashtableEntry previous = null;
+        for (HashtableEntry entry = table[place]; entry != null; previous = entry, entry = entry.next) {
+            if (entry.hash != hash || !entry.key.equals(key)) continue;
+            if (previous == null) {
+                table[place] = entry.next;
+            } else {
+                previous.next = entry.next;
+            }
+            count--;
+            return entry.value;
+        }
+        return null;
+    }
+
+    public synchronized void clear() {
+        for (int i = 0; i < table.length; i++) table[i] = null;
+        count = 0;
+    }
+
+    public synchronized Object clone() {
+        Hashtable copy = new Hashtable(table.length, loadFactor);
+        for (int i = 0; i < table.length; i++) {
+            for (HashtableEntry entry = table[i]; entry != null; entry = entry.next) copy.put(entry.key, entry.value);
+        }
+        return copy;
+    }
+
+    public synchronized String toString() {
+        StringBuffer text = new StringBuffer("{");
+        for (Enumeration keys = keys(); keys.hasMoreElements();) {
+            Object key = keys.nextElement();
+            if (text.length() > 1) text.append(", ");
+            text.append(key).append('=').append(get(key));
+        }
+        return text.append('}').toString();
+    }
+}
+
+class HashtableEntry {
+    final Object key;
+    final int hash;
+    Object value;
+    HashtableEntry next;
+
+    HashtableEntry(Object key, Object value) {
+        this.key = key;
+        this.hash = key.hashCode();
+        this.value = value;
+    }
+}
+
+class HashtableEnumeration implements Enumeration {
+    private final HashtableEntry[] table;
+    private final boolean keys;
+    private int place;
+    private HashtableEntry next;
+
+    HashtableEnumeration(HashtableEntry[] table, boolean keys) {
+        this.table = table;
+        this.keys = keys;
+    }
+
+    public boolean hasMoreElements() {
+        while (next == null && place < table.length) next = table[place++];
+        return next != null;
+    }
+
+    public Object nextElement() {
+        if (!hasMoreElements()) throw new NoSuchElementException();
+        HashtableEntry entry = next;
+        next = entry.next;
+        return keys ? entry.key : entry.value;
+    }
+}
