@@ -1,0 +1,52 @@
+// Pass 1: a method's bytecode becomes basic blocks of operations in stack form, with their control flow,
+// loops, exception regions and an order.
+//
+//   block_starts.cpp    where blocks begin, which of them can be reached
+//   traverse.cpp        the walk that makes the operations
+//   control_flow.cpp    successors, subroutines, try ranges
+//   loop_regions.cpp    backward branches grouped into nests; loop_table.cpp makes the loops of them
+//   depth_first.cpp     the order of the blocks, which is the order of passes and of the code
+//   try_regions.cpp     region numbers and the compiled catch-frame table
+//   constant_pool.cpp   what the constant pool says of a reference, without loading anything
+#pragma once
+
+#include "ir/catch_frame.h"
+#include "ir/method.h"
+#include "machine/thread.h"
+
+// Fills blocks, operations, jump table, loops, subroutines and depth-first list of `minfo`, whose pools,
+// method block, stack and local counts, option words and streams are set. May load classes, never initialises
+// them. Empties `wsid_local`. Non-zero: done; 0: this method cannot be compiled (in an analysis for the
+// inliner, `inline_analysis_depth` > 0, also: it has a loop).
+int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, int inline_analysis_depth);
+
+// After the code has been written: completes the catch-frame table. `native` holds the address of each block.
+// Needs an exception table that is not empty.
+void set_cf_jit_handlers(methodinformation *minfo, void *const *native);
+
+// The block whose code catches an exception of class `thrown` in try region `region` of the block's method;
+// -1: none. Valid until `set_cf_jit_handlers`.
+int find_catcher_bb(const methodinformation *minfo, int region, ClassClass *thrown);
+
+// ---- Loops: what passes that edit blocks keep in order
+void remove_exit_from_loop(loopinformation *loop, const bbattribute *bb);      // every occurrence
+void remove_loop_from_table(methodinformation *minfo, loopinformation *loop);  // the last one takes its id
+void remove_bb_from_loop(loopinformation *loop, bbattribute *bb);              // from all its levels
+void invalidate_loop(methodinformation *minfo, loopinformation *loop);
+// Invalidate loops that have no edge from inside into an entry, and those closed inside a subroutine.
+void invalidate_unclosed_loops(methodinformation *minfo);
+void invalidate_loops_of_subroutines(methodinformation *minfo);
+
+// ---- Constant pool. `ee` is the current thread's; unresolved entries are read under the class's lock.
+struct member_names {
+    const char *name, *signature, *class_name;
+};
+member_names get_memberref_names(ClassClass *cb, ExecEnv *ee, int index);  // field or method reference
+char fieldref_type(ClassClass *cb, ExecEnv *ee, int index);  // first character of the field's signature
+const char *nameandtype_signature(ClassClass *cb, ExecEnv *ee, int index);
+// Resolves a reference to a method of the six well-known classes of java/lang. 1: the entry is resolved.
+int resolve_java_lang_methodref(ClassClass *caller, int index, const char *class_name, const char *name,
+                                const char *signature, ExecEnv *ee);
+int is_superclass_of(const ClassClass *candidate, const ClassClass *cb);   // the root class only of itself
+char sig_return_type(const char *signature);                               // of a method: "(I)V" gives 'V'
+int sig_args_size(const methodinformation *minfo, const char *signature);  // words, without the receiver

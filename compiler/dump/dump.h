@@ -1,0 +1,54 @@
+// Prints and checks the intermediate form.
+//
+// Everything here only reads. Nothing is written when the stream is null or the thread-name filter refuses
+// the thread; `dump_minfo` and the listings then do nothing at all.
+//
+//   line.cpp      one operation, one line: place, quadruple operands, end of line
+//   texts.cpp     the text of each operation
+//   listings.cpp  all operations of a method; bit vectors, renumbering
+//   method.cpp    the method's record, blocks, order, loops, subroutines
+//   check.cpp     the form's invariants
+#pragma once
+
+#include <cstdio>
+
+#include "ir/method.h"
+
+// ---- One line. `in_block` and `in_method` are the numbers printed for the operation, `attr` the block's
+// attribute word. `is_pre`: the control-flow graph does not exist yet.
+void dump_one_codeattr(const methodinformation *minfo, FILE *stream, int bb, int in_block, int in_method,
+                       uint32_t attr, const cp_item *cp, cattr *const *slot, bool is_pre);
+// Text of a quadruple operand, in a buffer of the calling thread.
+const char *unit_text(const methodinformation *minfo, const cattr *c, const dunit *operand);
+
+const char *condition_name(int compare_kind);  // "==" ...; ".???." beyond JMP_GE
+const char *operator_name(int subop);
+char array_type_letter(int type);
+char *java_string_to_cstring(const Object *string, char *buffer, int capacity);  // low bytes, cut to fit
+int code_count_before_bb(const methodinformation *minfo, int bb);
+
+// ---- Listings
+void dump_codeattr(const methodinformation *minfo, FILE *stream);
+void dump_codeattr_unremoved(const methodinformation *minfo, FILE *stream);  // without removed quadruples
+void dump_codeattr_ud_du(const methodinformation *minfo, FILE *stream);      // with the chains
+void dump_codeattr_pre(FILE *stream, const methodinformation *minfo, const cp_item *cp);
+void dump_bb_renumbering_table(const methodinformation *minfo, int n_new, FILE *stream);
+void dump_bv(const uint32_t *bits, int n, FILE *stream);
+
+// ---- The method
+void dump_minfo(const methodinformation *minfo, FILE *stream);  // all of the following
+void dump_bb_table(bbattribute *const *table, int n, const methodinformation *minfo, FILE *stream);
+void dump_dfs_list(const methodinformation *minfo, FILE *stream);
+void dump_loop_table(loopinformation *const *table, int n, const methodinformation *minfo, FILE *stream);
+
+// Names of the bits of the method block's compile-status word, each with a blank behind it.
+void dump_compile_status(const methodblock *mb, FILE *stream);
+
+// ---- Invariants of the stack form; a broken one fails an assertion
+void check_ncode_minfo(const methodinformation *minfo);  // n_code is the sum over the reachable blocks
+void check_lvar_index(const methodinformation *minfo);   // every local lies below nlocals
+void check_bb_table(const methodinformation *minfo);     // entry, exit, successors, loops
+
+// ---- Stop points for a debugger
+void debug_hook_pass_begin();
+void debug_hook_pass_end();
