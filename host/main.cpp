@@ -1,3 +1,107 @@
-// The program `morav`.
+// The program `morav`: loads the compiler and runs a Java class.
 
-int main() { return 0; }
+#include <dlfcn.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "host/classes.h"
+#include "host/link_vector.h"
+#include "host/threads.h"
+
+using namespace host;
+
+namespace {
+
+constexpr int UNCAUGHT = 1, WRONG_USAGE = 2;
+
+struct {
+    bool interpret_only = false;
+    const char *class_path = ".";
+    const char *class_name = nullptr;
+    int argc = 0;
+    char **argv = nullptr;
+} options;
+
+bool parse(int argc, char **argv) {
+    int i = 1;
+    for (; i < argc && argv[i][0] == '-'; ++i) {
+        if (!std::strcmp(argv[i], "-int")) {
+            options.interpret_only = true;
+        } else if (!std::strcmp(argv[i], "-cp") && i + 1 < argc) {
+            options.class_path = argv[++i];
+        } else {
+            return false;
+        }
+    }
+    if (i == argc) return false;
+    options.class_name = argv[i++];
+    options.argc = argc - i;
+    options.argv = argv + i;
+    return true;
+}
+
+std::string program_folder() {
+    char path[4096];
+    ssize_t n = readlink("/proc/self/exe", path, sizeof path);
+    std::string program(path, n > 0 ? n : 0);
+    return program.substr(0, program.rfind('/') + 1);
+}
+
+// Without a compiler the program still runs.
+void start_compiler() {
+    std::string library = program_folder() + "KESTR_G.so";
+    void *handle = dlopen(library.c_str(), RTLD_NOW | RTLD_GLOBAL);
+    if (!handle) {
+        std::fprintf(stderr, "morav: runs without compiler: %s\n", dlerror());
+        return;
+    }
+    note_program_text();
+    auto start = reinterpret_cast<int (*)(void **)>(dlsym(handle, "java_lang_Compiler_start"));
+    if (!start || start(link_vector()) != 0)
+        std::fprintf(stderr, "morav: runs without compiler: it did not start\n");
+}
+
+// Calls a static method of java/lang/Thread that takes an object or nothing.
+bool call_thread_class(const char *name, const char *signature, Object *argument, void *result, ExecEnv *ee) {
+    ClassClass *cb = find_class("java/lang/Thread", ee);
+    if (!cb || !init_class(cb, ee)) return false;
+    methodblock *mb = find_method(cb, name, signature);
+    int word = reinterpret_cast<int>(argument);
+    return call_java(mb, nullptr, &word, result, ee);
+}
+
+void run_program(ExecEnv *ee) {
+    if (!load_base_classes(ee)) exit_machine(UNCAUGHT);
+    set_oom_object(new_throwable("java/lang/OutOfMemoryError", nullptr, ee));
+    if (!options.interpret_only) start_compiler();
+    int status = 0;
+    Object *main_thread[2];
+    if (call_thread_class("attachMain", "()Ljava/lang/Thread;", nullptr, main_thread, ee)) {
+        ee->thread = main_thread[0];
+        if (!run_main(options.class_name, options.argc, options.argv, ee)) status = UNCAUGHT;
+    } else {
+        status = UNCAUGHT;
+    }
+    if (Object *exception = take_exception(ee)) print_uncaught(exception, ee);
+    if (ee->thread) call_thread_class("awaitOthers", "()V", nullptr, nullptr, ee);
+    exit_machine(status);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+    if (!parse(argc, argv)) {
+        std::fprintf(
+            stderr,
+            "usage: morav [-int] [-cp PATH] CLASS [ARG...]\n"
+            "  -int      interpret only, leave the compiler out\n"
+            "  -cp PATH  folders with class files, separated by ':'; the current one unless given\n");
+        return WRONG_USAGE;
+    }
+    std::string path = std::string(options.class_path) + ":" + program_folder() + "classes";
+    set_class_path(path.c_str());
+    run_first_thread(run_program);
+}

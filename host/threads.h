@@ -81,6 +81,10 @@ Object *new_object(ClassClass *cb, ExecEnv *ee);
 Object *new_array(int type, int count, ExecEnv *ee);                       // of a primitive type; count >= 0
 Object *new_reference_array(ClassClass *element, int count, ExecEnv *ee);  // count >= 0
 void set_oom_object(Object *exception);  // made beforehand, for the moment when nothing is left
+Object *oom_error();                     // that one
+// Arrays of arrays. `array` is the class of the outermost one, sizes[0] its length; the next sizes lie `step`
+// words further each. Sizes are not negative.
+Object *new_multi_array(ClassClass *array, int dimensions, const int *sizes, int step, ExecEnv *ee);
 int64_t heap_free();
 int64_t heap_total();
 
@@ -97,16 +101,15 @@ void unlock_classes();
 void lock_constant_pool(ClassClass *cb);
 void unlock_constant_pool(ClassClass *cb);
 
-// ---- Threads. `thread` is an object of java/lang/Thread; its fields `name` ([C) and `daemon` (Z) are read.
-bool start_thread(Object *thread,
-                  ExecEnv *ee);  // runs run_thread on it; IllegalThreadStateException when alive
-bool is_alive(Object *thread);
-bool join_thread(Object *thread, int64_t millis,
-                 ExecEnv *ee);                   // 0 = without limit; false: InterruptedException
+// ---- Threads. `thread` is an object of java/lang/Thread.
+bool start_thread(Object *thread, ExecEnv *ee);  // calls run_thread on a new one; OutOfMemoryError
 bool sleep_thread(int64_t millis, ExecEnv *ee);  // false: InterruptedException
 void yield_thread();
 void interrupt_thread(Object *thread);
 bool is_interrupted(Object *thread, bool clear);
 [[noreturn]] void exit_machine(int status);  // ends the process, all output written
+
+// Starts kernel layer and heap and runs `body` as the first Java thread. The body ends with exit_machine.
+[[noreturn]] void run_first_thread(void (*body)(ExecEnv *));
 
 }  // namespace host

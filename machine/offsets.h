@@ -39,10 +39,23 @@
 #define HF_EBP_HANDLER_ESP (-44)
 #define HF_EBP_EE (-40)
 
+// Exception context
+#define CTX_X87_CONTROL 0x04
+#define CTX_EDI 0x80
+#define CTX_ESI 0x84
+#define CTX_EAX 0x88
+#define CTX_EBX 0x8C
+#define CTX_ECX 0x90
+#define CTX_EDX 0x94
+#define CTX_EBP 0x98
+#define CTX_EIP 0x9C
+#define CTX_EFLAGS 0xA4
+#define CTX_ESP 0xA8
+
 #define X87_CONTROL_WORD 0x027F
 
 #ifdef __cplusplus
-#include "machine/thread.h"
+#include "machine/exception.h"
 
 static_assert(EE_EXCEPTION_PENDING == offsetof(ExecEnv, exception_pending) &&
               EE_EXCEPTION == offsetof(ExecEnv, exception) && EE_ZONE_OPEN == offsetof(ExecEnv, zone_open) &&
@@ -62,4 +75,11 @@ static_assert(REG_HANDLER == offsetof(Registration, handler) && REG_METHOD == of
               HOST_FRAME_REGISTRATION + REG_HANDLER_ESP == offsetof(HostFrame, handler_esp) &&
               HF_EBP == HOST_FRAME_EBP && HF_EBP + HF_EBP_HANDLER_ESP == offsetof(HostFrame, handler_esp) &&
               HF_EBP + HF_EBP_EE == offsetof(HostFrame, ee));
+static_assert(CTX_X87_CONTROL == offsetof(ExceptionContext, x87_control) &&
+              CTX_EDI == offsetof(ExceptionContext, edi) && CTX_ESI == offsetof(ExceptionContext, esi) &&
+              CTX_EAX == offsetof(ExceptionContext, eax) && CTX_EBX == offsetof(ExceptionContext, ebx) &&
+              CTX_ECX == offsetof(ExceptionContext, ecx) && CTX_EDX == offsetof(ExceptionContext, edx) &&
+              CTX_EBP == offsetof(ExceptionContext, ebp) && CTX_EIP == offsetof(ExceptionContext, eip) &&
+              CTX_EFLAGS == offsetof(ExceptionContext, eflags) &&
+              CTX_ESP == offsetof(ExceptionContext, esp));
 #endif

@@ -34,8 +34,8 @@ struct ExecEnv {
     void *compile_frames;          // the compiler's chain of running compiles
     uint32_t lock_id;              // << 16, from 1 to 0x7FFE; bits 0 to 15 and 31 are 0
     uint32_t cache_lock;           // allocation cache: its lock byte
-    uint32_t cache_room;           // bytes left, 0 = every allocation takes the general call
-    char *cache_next;              // next free address
+    uint32_t cache_room;           // bytes left, cleared; 0 = every allocation takes the general call
+    char *cache_next;              // next free address, 8-byte aligned
     uint32_t host_58[10];          // the machine's own
 };
 

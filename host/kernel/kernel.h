@@ -9,6 +9,8 @@
 // and goes on into the reserve; the zone closes when the stack has shrunk again.
 #pragma once
 
+#include <pthread.h>
+
 #include "machine/exception.h"
 #include "machine/kernel.h"
 
@@ -25,7 +27,7 @@ struct KernelThread {
     char *map;            // start of the stack's mapping
     char *zone_low, *zone_high;
     char *stack_high;
-    char *signal_stack;
+    pthread_t id;
     ExecEnv *ee;
 };
 

@@ -1,0 +1,162 @@
+// Threads with the stack, the fs segment and the signal stack that Java needs, and the guard zone.
+//
+// One mapping for each thread, from its low end: signal stack, a page without access, reserve, zone, usable
+// part. The C library keeps its own thread data at the high end.
+
+#include "host/kernel/kernel.h"
+
+#include <asm/ldt.h>
+#include <pthread.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+
+#include "machine/offsets.h"
+
+namespace host {
+namespace {
+
+constexpr int PAGE = 4096;
+constexpr int SIGNAL_STACK = 64 << 10;
+constexpr int MAP_SIZE = SIGNAL_STACK + PAGE + STACK_RESERVE + STACK_ZONE + STACK_USABLE;
+constexpr int CLOSING_MARGIN = 512;  // what the routine that closes the zone may still need below its frame
+
+thread_local KernelThread *this_thread;
+
+// Makes fs point at the record. The segment's number is the system's choice in the first thread and the same
+// in all others, since code keeps no number but a new thread starts with its creator's selector.
+void set_fs(KernelThread *thread) {
+    static std::atomic<int> entry{-1};
+    user_desc segment{};
+    segment.entry_number = entry;
+    segment.base_addr = reinterpret_cast<unsigned>(thread);
+    segment.limit = 0xFFFFF;
+    segment.seg_32bit = 1;
+    segment.limit_in_pages = 1;
+    segment.useable = 1;
+    if (syscall(SYS_set_thread_area, &segment) != 0) {
+        std::perror("morav: no segment for the chain of exception handlers");
+        std::_Exit(1);
+    }
+    entry = segment.entry_number;
+    asm volatile("movw %w0, %%fs" : : "r"(segment.entry_number * 8 + 3));
+}
+
+struct Start {
+    KernelThread *thread;
+    void (*body)(void *);
+    void *argument;
+};
+
+void *thread_main(void *p) {
+    Start start = *static_cast<Start *>(p);
+    delete static_cast<Start *>(p);
+    this_thread = start.thread;
+    start.thread->chain = REGISTRATION_END;
+    set_fs(start.thread);
+    stack_t signal_stack{};
+    signal_stack.ss_sp = start.thread->map;
+    signal_stack.ss_size = SIGNAL_STACK;
+    sigaltstack(&signal_stack, nullptr);
+    unsigned short control = X87_CONTROL_WORD;
+    asm volatile("fninit; fldcw %0" : : "m"(control));
+    start.body(start.argument);
+    return nullptr;
+}
+
+}  // namespace
+
+KernelThread *current_kernel_thread() { return this_thread; }
+
+bool make_stack(KernelThread *thread) {
+    void *map =
+        mmap(nullptr, MAP_SIZE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (map == MAP_FAILED) return false;
+    thread->map = static_cast<char *>(map);
+    thread->stack_high = thread->map + MAP_SIZE;
+    thread->zone_high = thread->stack_high - STACK_USABLE;
+    thread->zone_low = thread->zone_high - STACK_ZONE;
+    mprotect(thread->map + SIGNAL_STACK, PAGE, PROT_NONE);
+    mprotect(thread->zone_low, STACK_ZONE, PROT_NONE);
+    return true;
+}
+
+void free_stack(KernelThread *thread) {
+    munmap(thread->map, MAP_SIZE);
+    thread->map = nullptr;
+}
+
+bool run_on_stack(KernelThread *thread, void (*body)(void *), void *argument) {
+    char *low = thread->map + SIGNAL_STACK + PAGE;
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstack(&attributes, low, thread->stack_high - low);
+    auto *start = new Start{thread, body, argument};
+    bool ok = pthread_create(&thread->id, &attributes, thread_main, start) == 0;
+    if (!ok) delete start;
+    pthread_attr_destroy(&attributes);
+    return ok;
+}
+
+void join_stack(KernelThread *thread) { pthread_join(thread->id, nullptr); }
+
+// ---- The zone
+
+void open_zone(KernelThread *thread) {
+    mprotect(thread->zone_low, STACK_ZONE, PROT_READ | PROT_WRITE);
+    thread->ee->zone_open = 1;
+}
+
+// A frame may still lie in the upper part of the zone: then the rest is closed, if it can't be jumped over.
+void close_zone_if_left() {
+    KernelThread *thread = this_thread;
+    if (!thread || !thread->ee->zone_open) return;
+    char *free_end = static_cast<char *>(__builtin_frame_address(0)) - CLOSING_MARGIN;
+    bool left = free_end >= thread->zone_high;
+    char *end = left ? thread->zone_high : free_end - reinterpret_cast<uintptr_t>(free_end) % PAGE;
+    if (end - thread->zone_low < STACK_ZONE / 2) return;
+    mprotect(thread->zone_low, end - thread->zone_low, PROT_NONE);
+    thread->ee->zone_open = !left;
+}
+
+}  // namespace host
+
+// ---- What the compiler's runtime asks
+
+using host::current_kernel_thread;
+using host::KernelThread;
+
+int TskGetInfoBlocks(InfoBlocks *blocks) {
+    KernelThread *thread = current_kernel_thread();
+    if (!thread) return 1;
+    blocks->low = thread->zone_high - 4 * host::PAGE;
+    blocks->high = thread->stack_high;
+    return 0;
+}
+
+int TskQuerySysInfo(int first, int last, void *buf, int size) {
+    if (first > last || size < 4 * (last - first + 1)) return 1;
+    auto *out = static_cast<int *>(buf);
+    for (int item = first; item <= last; ++item) {
+        if (item == SYSINFO_PAGE_SIZE) {
+            *out++ = sysconf(_SC_PAGESIZE);
+        } else if (item == SYSINFO_PROCESSORS) {
+            *out++ = sysconf(_SC_NPROCESSORS_ONLN);
+        } else {
+            return 1;
+        }
+    }
+    return 0;
+}
+
+int TskSetMem(void *p, int, int) {
+    KernelThread *thread = current_kernel_thread();
+    if (!thread || p < thread->zone_low || p >= thread->zone_high) return 1;
+    host::close_zone_if_left();
+    return 0;
+}

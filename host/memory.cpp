@@ -1,0 +1,121 @@
+// Objects and arrays, from one large heap that is never collected.
+//
+// The heap is mapped once and cleared by the system when it is first touched. Each thread takes small objects
+// from a piece of its own, which is also compiled code's allocation cache.
+
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <atomic>
+
+#include "host/classes.h"
+#include "host/threads.h"
+
+namespace host {
+namespace {
+
+constexpr uint32_t LARGEST_HEAP = 2048u << 20;
+constexpr uint32_t HEAP_STEP = 128u << 20;
+constexpr uint32_t PIECE = 128 << 10;
+constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
+constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself
+
+char *heap_start;
+uint32_t heap_size;
+std::atomic<uint32_t> heap_used;
+Object *oom_object;
+thread_local bool making_error;
+
+char *from_heap(uint32_t size) {
+    uint32_t limit = heap_size - (making_error ? 0 : LAST_RESERVE);
+    uint32_t used = heap_used;
+    do {
+        if (size > limit || used > limit - size) return nullptr;
+    } while (!heap_used.compare_exchange_weak(used, used + size));
+    return heap_start + used;
+}
+
+char *allocate(int64_t size, ExecEnv *ee) {
+    if (size > heap_size) return nullptr;
+    uint32_t bytes = (size + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
+    if (bytes > ee->cache_room) {
+        if (bytes >= LARGE_OBJECT) return from_heap(bytes);
+        char *piece = from_heap(PIECE);
+        if (!piece) return from_heap(bytes);
+        ee->cache_next = piece;
+        ee->cache_room = PIECE;
+    }
+    char *p = ee->cache_next;
+    ee->cache_next += bytes;
+    ee->cache_room -= bytes;
+    return p;
+}
+
+Object *out_of_memory(ExecEnv *ee) {
+    Object *error = nullptr;
+    if (!making_error) {
+        making_error = true;
+        error = new_throwable("java/lang/OutOfMemoryError", nullptr, ee);
+        making_error = false;
+    }
+    throw_object(ee, error ? error : oom_object);
+    return nullptr;
+}
+
+Object *make_array(int type, int64_t bytes, int count, ExecEnv *ee) {
+    auto *array = reinterpret_cast<Object *>(allocate(OBJECT_HEADER + bytes, ee));
+    if (!array) return out_of_memory(ee);
+    array->length = count;
+    array->lock = array_low_byte(type);
+    return array;
+}
+
+}  // namespace
+
+bool start_heap() {
+    for (heap_size = LARGEST_HEAP; heap_size >= HEAP_STEP; heap_size -= HEAP_STEP) {
+        void *map = mmap(nullptr, heap_size, PROT_READ | PROT_WRITE,
+                         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        if (map == MAP_FAILED) continue;
+        heap_start = static_cast<char *>(map);
+        return true;
+    }
+    return false;
+}
+
+Object *new_object(ClassClass *cb, ExecEnv *ee) {
+    auto *o = reinterpret_cast<Object *>(allocate(OBJECT_HEADER + cb->instance_size, ee));
+    if (!o) return out_of_memory(ee);
+    o->methods = cb->cbMethodTable;
+    return o;
+}
+
+Object *new_array(int type, int count, ExecEnv *ee) {
+    return make_array(type, int64_t{count} * element_size(type), count, ee);
+}
+
+Object *new_reference_array(ClassClass *element, int count, ExecEnv *ee) {
+    Object *array = make_array(T_OBJECT, (int64_t{count} + 1) * element_size(T_OBJECT), count, ee);
+    if (array) element_class(array) = element;
+    return array;
+}
+
+Object *new_multi_array(ClassClass *array, int dimensions, const int *sizes, int step, ExecEnv *ee) {
+    if (!array->element) return new_array(array->element_type, sizes[0], ee);
+    Object *outer = new_reference_array(array->element, sizes[0], ee);
+    if (!outer || dimensions == 1) return outer;
+    for (int i = 0; i < outer->length; ++i) {
+        Object *inner = new_multi_array(array->element, dimensions - 1, sizes + step, step, ee);
+        if (!inner) return nullptr;
+        elements<Object *>(outer)[i] = inner;
+    }
+    return outer;
+}
+
+void set_oom_object(Object *exception) { oom_object = exception; }
+Object *oom_error() { return oom_object; }
+
+int64_t heap_free() { return heap_size - heap_used; }
+int64_t heap_total() { return heap_size; }
+
+}  // namespace host

@@ -1,0 +1,117 @@
+// Stack traces: which methods a thread is in.
+//
+// The machine's frames are chained. Where compiled code waits in the runtime, it has left a record on the
+// stack: between two of the machine's frames, such a record leads to the compiled ones.
+
+#include "host/traces.h"
+
+#include <cstring>
+#include <vector>
+
+#include "host/classes.h"
+#include "host/threads.h"
+
+namespace host {
+
+void *frame_table[FRAME_TABLE_SIZE];
+
+namespace {
+
+constexpr int MAX_FRAMES = 1024;
+constexpr int WORDS_PER_FRAME = 2;
+
+template <typename R, typename... A>
+R traverse(FrameTableSlot slot, A... a) {
+    return reinterpret_cast<R(VREG *)(A...)>(frame_table[slot])(a...);
+}
+
+struct Frame {
+    methodblock *mb;
+    int pc;  // -1 = unknown
+};
+
+LastFrame *previous_record(const LastFrame *record) {
+    return reinterpret_cast<LastFrame *>(record->previous & ~(LAST_FRAME_NATIVE | LAST_FRAME_HANDLER));
+}
+
+// The compiled frames that wait at the record, up to the next frame of the machine.
+void add_compiled(ExecEnv *ee, LastFrame *record, std::vector<Frame> &frames) {
+    LastFrame *newest = ee->last_frame;
+    int mode = ee->exec_mode;
+    ee->last_frame = record;
+    ee->exec_mode = EXEC_COMPILED;
+    FrameTraverser t;
+    traverse<void>(FT_INIT, ee, &t);
+    while (frames.size() < MAX_FRAMES && traverse<int>(FI_MORE, &t) && traverse<int>(FI_FRAME_MODE, &t)) {
+        frames.push_back({traverse<methodblock *>(FI_FRAME_METHOD, &t), -1});
+        traverse<void>(FT_PREV, &t);
+    }
+    ee->last_frame = newest;
+    ee->exec_mode = mode;
+}
+
+std::vector<Frame> walk(ExecEnv *ee) {
+    std::vector<Frame> frames;
+    LastFrame *record = frame_table[FT_INIT] ? ee->last_frame : nullptr;
+    for (HostFrame *frame = ee->frame; frame && frames.size() < MAX_FRAMES; frame = previous_frame(frame)) {
+        bool first = true;
+        for (; record && reinterpret_cast<void *>(record) < frame; record = previous_record(record)) {
+            if (first) add_compiled(ee, record, frames);
+            first = false;
+        }
+        methodblock *mb = frame->registration.mb;
+        if (mb && mb != &machine_method) frames.push_back({mb, mb->code ? frame->pc - mb->code : -1});
+    }
+    return frames;
+}
+
+// Methods at the top that only make the exception.
+bool makes_exception(const methodblock *mb) {
+    return is_subclass(mb->fb.clazz, class_Throwable) &&
+           (!std::strcmp(mb->fb.name, "<init>") || !std::strcmp(mb->fb.name, "fillInStackTrace"));
+}
+
+int line_of(const methodblock *mb, int pc) {
+    int line = 0;
+    for (int i = 0; i < mb->line_table_length && mb->line_table[i].pc <= pc; ++i)
+        line = mb->line_table[i].line;
+    return line;
+}
+
+}  // namespace
+
+Object *stack_trace(ExecEnv *ee) {
+    std::vector<Frame> frames = walk(ee);
+    size_t first = 0;
+    while (first < frames.size() && makes_exception(frames[first].mb)) ++first;
+    int depth = frames.size() - first;
+    if (heap_free() < 64 + depth * WORDS_PER_FRAME * 4) return nullptr;
+    Object *trace = new_array(T_INT, depth * WORDS_PER_FRAME, ee);
+    if (!trace) {
+        take_exception(ee);
+        return nullptr;
+    }
+    int *words = elements<int>(trace);
+    for (; first < frames.size(); ++first) {
+        *words++ = reinterpret_cast<int>(frames[first].mb);
+        *words++ = frames[first].pc;
+    }
+    return trace;
+}
+
+int trace_depth(Object *trace) { return trace ? trace->length / WORDS_PER_FRAME : 0; }
+
+std::string trace_line(Object *trace, int i) {
+    const int *words = elements<int>(trace) + i * WORDS_PER_FRAME;
+    auto *mb = reinterpret_cast<methodblock *>(words[0]);
+    char name[256];
+    std::string text = class_text(mb->fb.clazz->name, name, sizeof name);
+    text = text + "." + mb->fb.name + "(";
+    if (mb->fb.access & ACC_NATIVE) return text + "Native Method)";
+    text += mb->fb.clazz->source_file ? mb->fb.clazz->source_file : "Unknown Source";
+    int line = words[1] >= 0 ? line_of(mb, words[1]) : 0;
+    if (line) text += ":" + std::to_string(line);
+    return text + ")";
+}
+
+}  // namespace host
