@@ -1,0 +1,6 @@
+#include "ir/processor.h"
+
+int processor_type = PROCESSOR_UNKNOWN;
+int IS_CMOV_SUPPORTED;
+int is_mmx_supported;
+int number_of_processors = 1;

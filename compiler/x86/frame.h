@@ -1,0 +1,40 @@
+// The frame of a compiled method, from the entries to the release before a return. Layout: ir/frame.h.
+#pragma once
+
+#include "ir/codegen.h"
+#include "ir/frame.h"
+
+struct ExceptionContext;
+
+// ---- Which registers the method saves; before each pass. The first assumes all four, the second saves what
+// the first used, or all four when a call may leave the method by an exception that restores none.
+void init_use_regs(inst_attr *ia);
+int get_n_callee_saved(const inst_attr *ia);
+int count_lvar_across_invocation(const inst_attr *ia);
+
+// ---- Size and entries
+int getFrameSizeWithoutLocals(const inst_attr *ia);  // what lies between return address and locals
+int get_frame_size(const inst_attr *ia);             // with the locals
+void align_method_entry_point(inst_attr *ia, const methodblock *mb, int glue_size);
+// Glue for calls from the machine, entry of unpatched calls, frame, stack probes, monitor of a synchronized
+// method. `glue_size` is measured in the first pass.
+void gen_prologue(inst_attr *ia, int *glue_size);
+int gen_invoker_entry_glue(inst_attr *ia, int pad_to);
+int gen_backpatch_entry(inst_attr *ia);
+int gen_frame_allocate(inst_attr *ia);
+
+// ---- Return: the value in its place, record unlinked, monitor left; then these two and `ret`.
+void gen_restore_csr(inst_attr *ia);
+void gen_frame_release(inst_attr *ia);
+
+void gen_save_csr(inst_attr *ia);
+
+// ---- The same area read at run time. `save_area` is the return-address slot less FRAME_SAVE_AREA of the
+// code's `frame_info`.
+void restore_csr_to_context(const uint32_t *save_area, uint32_t frame_info, ExceptionContext *context);
+// The saved value of the first register of `wanted`; false when the frame saved none of them.
+bool get_saved_csr(const uint32_t *save_area, uint32_t frame_info, uint32_t wanted, uint32_t *value);
+
+// ---- Monitor of a synchronized method
+void monitorEnter(inst_attr *ia);
+void monitorExit(inst_attr *ia, char returned);  // 'V', 'I' (references too), 'J', 'D' (float too)

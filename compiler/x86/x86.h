@@ -1,0 +1,6 @@
+// The door of the code generator: machine code of the processor.
+#pragma once
+
+#include "x86/emit.h"
+#include "x86/frame.h"
+#include "x86/sp_map.h"
