@@ -28,6 +28,16 @@ constexpr uint8_t JSR_NOBODY = 0x04;  // its entry lies on the method's own dept
 inline bool Is_noret_jsr(const jsrinformation *j) { return j->attr & JSR_NORET; }
 inline bool Is_nobody_jsr(const jsrinformation *j) { return j->attr & JSR_NOBODY; }
 
+// Where the interpreter may enter the compiled method inside a running loop.
+struct transfer_point {
+    const uint8_t *code;       // the backward branch in the bytecode, 0 = none
+    bbattribute *bwdj_bbattr;  // its block
+    bbattribute *tp_bbattr;    // the block that it jumps to
+    uint32_t bwdj_addr;
+    uint32_t reserved[2];
+    int32_t index;  // -1
+};
+
 struct methodinformation {
     methodinformation *root_minfo;  // record of the outermost method of this compile
     uint32_t method_attrib;         // MATTR_
@@ -74,6 +84,7 @@ struct methodinformation {
     int32_t n_args;
     uint32_t *defined_args;  // bit vector: arguments that the method writes
     int32_t n_unresolve;     // unresolved references
+    uint8_t contents;        // CONTENTS_
     cins *cins_list;
 
     // ---- operand-stack simulation and quadruples
@@ -102,7 +113,7 @@ struct methodinformation {
     committed_memory *committed_chain;  // code memory taken for this compile
     int32_t rejit_new;                  // rejit_info was made for this compile
     void *rejit_info;
-    uint32_t transfer_point_info[7];  // [0] the interpreter's transfer point, 0 = none
+    transfer_point tpentry;
 
     // ---- options and traces of this method
     uint32_t option_a, option_b;
@@ -130,6 +141,12 @@ enum MethodAttrib : uint32_t {
     MATTR_NO_ALIASED = 0x10000000,
     MATTR_NO_SYNCPAIRS = 0x20000000,
     MATTR_NO_BB_LOCAL_TBL = 0x80000000,  // level 0
+};
+
+// What the bytecode holds.
+enum MethodContents : uint8_t {
+    CONTENTS_ATHROW = 0x1,
+    CONTENTS_ARRAYCOPY = 0x2,  // a call of System.arraycopy
 };
 
 enum FpHints : uint32_t {

@@ -1,0 +1,16 @@
+// Bit vectors: arrays of 32-bit words, bit b in word b / 32.
+#pragma once
+
+#include <cstdint>
+
+constexpr int bit_words(int n) { return (n + 31) / 32; }
+inline bool get_bit(const uint32_t *bits, int b) { return bits[b >> 5] >> (b & 31) & 1; }
+inline void set_bit(uint32_t *bits, int b) { bits[b >> 5] |= 1u << (b & 31); }
+inline void clear_bit(uint32_t *bits, int b) { bits[b >> 5] &= ~(1u << (b & 31)); }
+
+// Sets the bit and says whether it was clear.
+inline bool mark_bit(uint32_t *bits, int b) {
+    const bool fresh = !get_bit(bits, b);
+    set_bit(bits, b);
+    return fresh;
+}
