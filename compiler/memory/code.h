@@ -5,6 +5,7 @@
 // blocks are meant to be few and large.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 struct ClassClass;
@@ -22,22 +23,34 @@ void init_jit_memory();
 void *jit_mem_alloc(uint32_t size,
                     MemoryKind kind);  // 8-byte aligned, not cleared; null: no memory, or size 0
 void jit_mem_free(void *body);         // null is ignored
+uint32_t jit_mem_size(void *body);
 
 // Committed memory of a method: blocks linked in a chain that begins with the method's `committed_code`
 // record. Whoever releases the chain releases all code and tables of the method.
-struct committed_block {
-    committed_block *next;
+struct committed_memory {
+    committed_memory *next;
     void *memory() { return this + 1; }
 };
 // A block of `size` bytes, linked behind the chain's first. The first must be the `committed_code` record.
 // Null: no memory.
-void *alloc_committed_memory(committed_block **chain, uint32_t size);
+void *alloc_committed_memory(committed_memory **chain, uint32_t size);
 // Gives back what lies behind `new_end`.
 void shrink_committed_memory(void *memory, void *new_end);
 
-// The gate records of a class's methods, one for each method, wired into the method blocks. False: no memory.
+// What the compiler keeps for each method of a class, compiled or not; `mb->code_info`.
+struct code_info {
+    uint8_t gates[20];  // stubs that push the method block and jump into the runtime, see runtime/gates
+    uint32_t reserved;
+    struct committed_memory *rejit;  // list of the code's patchable calls, or 0
+    void *transfer_entry;            // where the interpreter may enter a running loop, or 0
+    code_info *next;                 // of the class's next method
+};
+
+// The records of a class's methods, one for each method, wired into the method blocks. False: no memory.
 bool alloc_nccb(ClassClass *cb);
 
 void mem_dump();                        // checks the whole structure; prints it once a check has failed
 uint32_t parse_size(const char *text);  // "1.5M", "512K", "4194304"; 0 when it does not parse
 extern uint32_t code_buffer_size;       // VORL_BUFSIZE
+
+static_assert(sizeof(code_info) == 36 && offsetof(code_info, rejit) == 24 && offsetof(code_info, next) == 32);

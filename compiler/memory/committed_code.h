@@ -47,17 +47,25 @@ static_assert(sizeof(committed_code) == 44 && offsetof(committed_code, mb) == 20
               offsetof(committed_code, start) == 24 && offsetof(committed_code, end) == 28 &&
               offsetof(committed_code, frame_info) == 36 && offsetof(committed_code, sp_map) == 40);
 
-void init_committed_code();  // after options and processor are known, before the memory manager
+void init_committed_code();  // before the memory manager
 
 // Enters [start, end] for `mb`; frame information and esp map are taken from this thread's compile frame.
 void register_committed_code(committed_code *record, methodblock *mb, void *start, void *end);
-// Takes the records out. Those of real code put their method back into the state before its first call.
+// Takes the records out; null entries are passed over. Those of real code put their method back into the
+// state before its first call.
 void deregister_committed_code(committed_code *const *records, int n);
 void revoke_committed_codes(ClassClass *cb);  // queues all code of a class that is being unloaded
 
-// The record, or the method, that owns pc; 0 for none. These search the tree under its monitor.
+// The record, or the method, that owns pc; 0 for none. They search the tree under its monitor.
 VREG committed_code *find_committed_code(const void *pc);
 VREG methodblock *find_committed_code_mb(const void *pc);
-// The look-ups to use: through the pc cache where the processor allows one.
-extern committed_code *(VREG *lookup_code)(const void *pc);
-extern methodblock *(VREG *lookup_code_mb)(const void *pc);
+
+// The look-ups that walks and exceptions use: the ones above, or a cache in front of them, which start-up
+// sets.
+struct CodeLookup {
+    committed_code *(VREG *find)(const void *pc);
+    methodblock *(VREG *find_mb)(const void *pc);
+    void (*purge)(const committed_code *);               // a record was taken out
+    void (*forget)(const void *start, const void *end);  // code appeared where there was none
+};
+extern CodeLookup code_lookup;

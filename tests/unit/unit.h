@@ -16,8 +16,8 @@ inline bool unit_check(bool ok, const char *text, const char *file, int line) {
 #define CHECK(condition) unit_check(static_cast<bool>(condition), #condition, __FILE__, __LINE__)
 
 // For a row of a table: what the row is about stands in the message.
-#define CHECK_CASE(condition, name)                                                   \
-    do {                                                                              \
+#define CHECK_CASE(condition, name)                                               \
+    do {                                                                          \
         if (!CHECK(condition)) std::fprintf(stderr, "    in case: %s\n", (name)); \
     } while (0)
 

@@ -1,0 +1,8 @@
+// The invoker word of a method that is not compiled: a routine of the machine that interprets the method, or
+// its partner that has the method compiled first. The machine has a pair for each kind of method.
+#pragma once
+
+#include "machine/class.h"
+
+void set_first_call_invoker(methodblock *mb);   // a native method whose invoker is of no known kind keeps it
+void set_interpreter_invoker(methodblock *mb);  // the way back

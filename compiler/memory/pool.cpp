@@ -1,0 +1,121 @@
+// Chunks of work pools, and the list of pools that a compile frame holds.
+
+#include "memory/pool.h"
+
+#include <algorithm>
+#include <new>
+
+#include "memory/code.h"
+#include "machine/link_vector.h"
+#include "memory/compile_frame.h"
+#include "trace/trace.h"
+
+static constexpr uint32_t USUAL_CHUNK = 16376;
+
+// Links a new chunk behind the current one and makes it current.
+static bool add_chunk(wpc *pool, uint32_t size) {
+    if (size > UINT32_MAX - sizeof(WorkChunk)) return false;
+    auto *chunk = static_cast<WorkChunk *>(jit_mem_alloc(size + sizeof(WorkChunk), MEM_CHUNK));
+    if (!chunk) return false;
+    chunk->size = size;
+    WorkChunk *&link = pool->last ? pool->last->next : pool->top;
+    chunk->next = link;
+    link = chunk;
+    ++pool->n_chunks;
+    pool->last = chunk;
+    pool->current = chunk->body();
+    return true;
+}
+
+wpc *wmem_create(uint32_t first_chunk) {
+    void *memory = jit_mem_alloc(sizeof(wpc), MEM_CONTROL);
+    if (!memory) return W_POOL_CTRL_INVALID;
+    wpc *pool = new (memory) wpc{};
+    if (!add_chunk(pool, first_chunk ? first_chunk : USUAL_CHUNK)) {
+        jit_mem_free(pool);
+        return W_POOL_CTRL_INVALID;
+    }
+    if (compile_frame *frame = current_compile_frame()) {
+        pool->next = frame->pools;
+        if (pool->next) pool->next->prev = pool;
+        frame->pools = pool;
+    }
+    return pool;
+}
+
+// The first chunk behind the current one that is large enough becomes current; smaller ones are given back.
+static bool reuse_chunk(wpc *pool, uint32_t size) {
+    while (WorkChunk *chunk = pool->last->next) {
+        if (chunk->size >= size) {
+            pool->last = chunk;
+            pool->current = chunk->body();
+            return true;
+        }
+        pool->last->next = chunk->next;
+        --pool->n_chunks;
+        jit_mem_free(chunk);
+    }
+    return false;
+}
+
+[[noreturn]] static void out_of_memory(uint32_t size) {
+    print_codefile("!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\n");
+    print_codefile("!!!!!!!!!! 2nd mem_alloc failed in wmem_alloc !!!!!!!\n");
+    print_codefile("!!!!!!!!!!     size = %d bytes (%.1f K bytes)\n", size, size / 1024.0);
+    print_codefile("!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!\n");
+    throw AttemptAbandoned{"out of work memory"};
+}
+
+void *wmem_alloc_slow(wpc *pool, uint32_t size) {
+    if (size == 0) return nullptr;
+    if (size > INT32_MAX) out_of_memory(size);
+    size = (size + 3) & ~3u;
+    uint32_t usual = size <= USUAL_CHUNK ? USUAL_CHUNK : std::max(size, pool->last->size);
+    if (!reuse_chunk(pool, size) && !add_chunk(pool, usual) && !add_chunk(pool, size)) out_of_memory(size);
+    char *p = pool->current;
+    pool->current = p + size;
+    return std::memset(p, 0, size);
+}
+
+void wmem_rewind(wpc *pool) {
+    pool->last = pool->top;
+    pool->current = pool->top->body();
+}
+
+static void free_chunks(WorkChunk *chunk) {
+    while (chunk) {
+        WorkChunk *next = chunk->next;
+        jit_mem_free(chunk);
+        chunk = next;
+    }
+}
+
+void wmem_reset(wpc *pool) {
+    free_chunks(pool->top->next);
+    pool->top->next = nullptr;
+    pool->n_chunks = 1;
+    wmem_rewind(pool);
+}
+
+void wmem_free(wpc *pool) {
+    jit_assert(pool != W_POOL_CTRL_INVALID);
+    free_chunks(pool->top);
+    compile_frame *frame = current_compile_frame();
+    if (frame && frame->pools == pool) frame->pools = pool->next;
+    if (pool->prev) pool->prev->next = pool->next;
+    if (pool->next) pool->next->prev = pool->prev;
+    jit_mem_free(pool);
+}
+
+void jit_wmem_free_all() {
+    auto thread = reinterpret_cast<uintptr_t>(vm.current_ee ? vm.current_ee() : nullptr);
+    print_codefile("jit_wmem_free_all: start! (ee=%x)\n", thread);
+    compile_frame *frame = current_compile_frame();
+    while (frame && frame->pools) {
+        wpc *pool = frame->pools;
+        jit_assert(pool->last->body() <= pool->current &&
+                   pool->current <= pool->last->body() + pool->last->size);
+        wmem_free(pool);
+    }
+    print_codefile("jit_wmem_free_all: done! (ee=%x)\n", thread);
+}

@@ -1,0 +1,2 @@
+#include "machine/link_vector.h"
+MachineLink vm;

@@ -1,0 +1,34 @@
+// What start-up, control file and compile control do with the channels; passes only print, see trace/trace.h.
+#pragma once
+
+#include <cstdarg>
+
+#include "trace/trace.h"
+
+constexpr uint32_t DEBUG_STATUS_BASE = 0x80000000;
+
+// `name` is a file, or null. The order at start-up is DEBUG, GEN, IL, CODE, RT, MAP.
+void open_channel(TraceChannel c, const char *name);
+void reopen_channel(TraceChannel c,
+                    const char *name);  // closes the old file; whoever shared it shares the new one
+void open_mtrace_files(const char *mtrace, const char *mtraceb);
+
+// Names of class and method whose compiles are traced, of the thread that may print; null for none. A class
+// filter may end in '%'.
+void set_trace_filters(const char *class_name, const char *method_name, const char *thread_name,
+                       const char *build_level);
+// Opens or closes all channels for the compile of `mb`, as the class and method filters say.
+void switch_channels_for_method(const methodblock *mb);
+bool trace_admits_thread();
+void print_to(FILE *stream, const char *format, va_list args);
+
+void set_debug_pass(const char *value);
+void add_debug_status(const char *names);  // and prints the word
+void open_compile_history(const char *name);
+
+// ---- The control file. `set_options` receives its option names.
+void init_debug_control(void (*set_options)(const char *));
+// Whether the method is to be traced. Parks or restores DEBUG, IL and CODE on the way.
+bool debug_control_log(const methodblock *mb);
+void replace_parked_stream(FILE *old, FILE *stream);
+bool check_method(const methodblock *mb);

@@ -1,0 +1,26 @@
+// The compile history: a line for each class and each compile, in a file of its own.
+
+#include <cstring>
+#include <ctime>
+
+#include "trace/channels.h"
+
+FILE *compile_history;
+
+// "stderr", "stdout" or a file; '+' before it appends.
+void open_compile_history(const char *name) {
+    if (!name) return;
+    bool append = *name == '+';
+    if (append) ++name;
+    if (!*name) return;
+    if (std::strcmp(name, "stderr") == 0) {
+        compile_history = stderr;
+    } else if (std::strcmp(name, "stdout") == 0) {
+        compile_history = stdout;
+    } else if ((compile_history = std::fopen(name, append ? "a" : "w"))) {
+        std::time_t now = std::time(nullptr);
+        std::fprintf(compile_history, "\n**** VORL Compile History **** %s\n",
+                     std::asctime(std::localtime(&now)));
+        std::fflush(compile_history);
+    }
+}
