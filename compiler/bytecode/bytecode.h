@@ -7,6 +7,7 @@
 //   loop_regions.cpp    backward branches grouped into nests; loop_table.cpp makes the loops of them
 //   depth_first.cpp     the order of the blocks, which is the order of passes and of the code
 //   try_regions.cpp     region numbers and the compiled catch-frame table
+//   straighten.cpp      joins chains of blocks, once operations have operands
 //   constant_pool.cpp   what the constant pool says of a reference, without loading anything
 #pragma once
 
@@ -27,6 +28,10 @@ void set_cf_jit_handlers(methodinformation *minfo, void *const *native);
 // The block whose code catches an exception of class `thrown` in try region `region` of the block's method;
 // -1: none. Valid until `set_cf_jit_handlers`.
 int find_catcher_bb(const methodinformation *minfo, int region, ClassClass *thrown);
+
+// Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already. Leaves
+// `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
+int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 
 // ---- Loops: what passes that edit blocks keep in order
 void remove_exit_from_loop(loopinformation *loop, const bbattribute *bb);      // every occurrence

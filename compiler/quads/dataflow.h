@@ -1,0 +1,88 @@
+// The solver of dataflow problems, and the sets it works on.
+//
+// A pass describes its problem in an `EqnT` and keeps one `FlowT` per block. It calls, in this order: Alloc,
+// Init, Dump, Solve, Dump, Final, Free. What a flow holds comes in four flavours:
+//
+//   B  a set of up to 32 members, in the word itself
+//   V  a larger set, a vector of words in `wsid_local`
+//   R  for each variable a sorted list of references to operations
+//   I  a 16-bit value for each local
+//
+// `nbits` chooses between B and V; a pass that offers both supplies both.
+#pragma once
+
+#include "ir/method.h"
+
+struct Ref {
+    uint32_t ref;  // block << 0, position << 16
+    Ref *next;
+};
+
+struct FlowT {
+    uintptr_t in, out, gen, kill;
+    uint32_t visited;  // forward problems: `in` has been written
+};
+
+struct EqnT;
+// `index` is the number of flow records, for an equation the block. An equation gives 1 when the block's set
+// has changed; the results of solve and final are not read.
+using FlowRoutine = int (*)(methodinformation *, void *pass, FlowT *, int index, EqnT *);
+
+struct FlowRoutines {
+    FlowRoutine init, solve, equation, final;
+};
+
+struct EqnT {
+    uint32_t nbits;       // members (B, V), variables (R), locals (I)
+    uint16_t iter_count;  // of Iterate_Backward_I
+    FlowRoutines B, V, R, I;
+};
+
+// ---- Sets. Member j is bit 0x80000000 >> (j mod 32) of word j / 32.
+constexpr int set_words(int nbits) { return (nbits + 31) / 32; }
+constexpr uint32_t set_bit(int j) { return 0x80000000u >> (j & 31); }
+inline bool in_set(const uint32_t *set, int j) { return set[j >> 5] & set_bit(j); }
+inline void add_to_set(uint32_t *set, int j) { set[j >> 5] |= set_bit(j); }
+inline void drop_from_set(uint32_t *set, int j) { set[j >> 5] &= ~set_bit(j); }
+inline uint32_t *as_set(uintptr_t vector) { return reinterpret_cast<uint32_t *>(vector); }
+int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits);
+
+// ---- Contents of the flows. 1: done; 0: larger than the analysis may get, the pass gives up.
+int Alloc_DataFlow_V(methodinformation *, void *pass, FlowT *, int count, const uint32_t *nbits);
+int Alloc_DataFlow_R(methodinformation *, void *pass, FlowT *, int count, const uint32_t *nbits);
+int Alloc_DataFlow_I(methodinformation *, void *pass, FlowT *, int count, const uint32_t *nlocals, int init);
+
+int Init_DataFlow_BV(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Solve_DataFlow_BV(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Final_DataFlow_BV(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+void Dump_DataFlow_BV(methodinformation *, void *pass, const FlowT *, int count, const uint32_t *nbits);
+void Dump_DataFlow_R(methodinformation *, void *pass, const FlowT *, int count, const uint32_t *nbits);
+void Dump_DataFlow_I(methodinformation *, void *pass, const FlowT *, int count, const uint32_t *nlocals);
+
+// ---- For the slots of an `EqnT`. Solvers visit the method's depth-first list, then each subroutine's.
+int Iterate_Backward_B(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Iterate_Backward_V(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Iterate_Forward_B(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Iterate_Forward_V(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Iterate_Forward_R(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Iterate_Backward_I(methodinformation *, void *pass, FlowT *, int count, EqnT *);  // iter_count sweeps
+int Equation_Backward_And_B(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Backward_And_V(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+// A block that ends in a jsr takes `jsr_live` of `pass`, a dfq_attr, for its `out`.
+int Equation_Backward_Or_B(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Backward_Or_V(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Forward_And_B(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Forward_And_V(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+
+// For the init routine of a forward problem: member 0 holds at the entry of block 1 and keeps doing so when
+// other blocks enter it too.
+void NullCheck_Init_This_B(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+void NullCheck_Init_This_V(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+
+// ---- Lists of references: one head for each variable, each list ascending and without duplicates.
+void Insert_Ref(methodinformation *, Ref **lists, int variable, uint16_t bb, uint16_t position);
+void Union_RefLists(methodinformation *, Ref **to, Ref *const *from, int count);
+void Copy_RefLists(methodinformation *, Ref **to, Ref *const *from, int count);
+void Copy_RefList(methodinformation *, Ref **to, Ref *const *from, int variable);
+int Equal_RefLists(Ref *const *a, Ref *const *b, int count);
+int Equal_UD_Chain(const uint32_t *a, const uint32_t *b, bool a_is_single, bool b_is_single);
