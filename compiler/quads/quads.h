@@ -7,10 +7,12 @@
 //   driver.cpp      the order of all passes
 //   dataflow.h      the solver of dataflow problems; liveness.cpp, throw_paths.cpp use it
 //
+// clang-format off
+//
 // ---- The quadruple form, as code generation reads it
 //
-// An operation has a destination (MC_NOT_USE when it has none) and, by `Get_UD_FORM`, no source, one, two, or
-// a list. `for_each_source` visits them in the order below. Operations with `Get_REMOVED` are skipped.
+// An operation has a destination (MC_NOT_USE when it has none) and, by `Get_UD_FORM`, no source, one, two, or a
+// list. `for_each_source` visits them in the order below. Operations with `Get_REMOVED` are skipped.
 //
 // Every value is a local, an argument or a literal; there is no operand stack. With n the method's own locals
 // (`nlocals_before_quad`), i = `max_int_stack`, f = `max_fp_stack`, and a = `n_expand_locals_by_arg`:
@@ -22,85 +24,68 @@
 //   n+i+f .. +a-1     locals 0 to a-1 of a method whose parameters all come in registers
 //   behind them       scratch locals of expanded callees; `nlocals` counts all
 //
-// A long or double takes two neighbours and is named by the first; a long's high word is in the first. No
-// local ever holds both an integer or reference and a floating-point value. Source and destination of one
-// operation may overlap by one word (LMOVE, I2L, L2I): read all sources before the destination is written.
+// A long or double takes two neighbours and is named by the first; a long's high word is in the first. No local
+// ever holds both an integer or reference and a floating-point value. Source and destination of one operation
+// may overlap by a word (LMOVE, I2L, L2I): read all sources before the destination is written.
 //
-//   literal      MC_POS_LITERAL, MC_NEG_LITERAL: the value in the operand. A float 1 is 1.0f. A long that
-//   fits
-//                has type QTYPE_INT. MC_IdxLITERAL: the record's imm32 is the int, or the address of the
-//                long, float, double or string reference in its constant-pool slot
-//   argument     MC_ARGUMENT: data_pair.first counts the integer words (floats and doubles apart) of the
-//   call,
-//                data_pair.second all its words. Integer words 0, 1 and 2 are in registers 0, 1, 2, word by
-//                word: a long may lie half in register 2 and half in memory. All else is in memory
+//   literal    MC_POS_LITERAL, MC_NEG_LITERAL: the value stands in the operand; a float 1 is 1.0f. A long that
+//              fits has type QTYPE_INT. MC_IdxLITERAL: the record's imm32 is the int, or the address of the
+//              long, float, double or string reference in its constant-pool slot
+//   argument   MC_ARGUMENT: data_pair.first numbers the integer words of the call (floats and doubles apart),
+//              data_pair.second all its words. Integer words 0, 1 and 2 are in registers 0, 1 and 2, word by
+//              word: a long may lie half in register 2 and half in memory. All others are in memory
 //
-//   operation                    destination <- sources                        remarks
-//   ILOAD ICONST ISTORE IMOVE    int <- int
-//   ALOAD ACONST ASTORE AMOVE    reference <- reference                        null is MC_POS_LITERAL 0
-//   LLOAD LCONST LSTORE LMOVE    long <- long                                  the same for float and double
-//   IOP2 LOP2 FOP2 DOP2          type <- type, type                            Get_SUBOP; div and rem may
-//   raise IOP1 LOP1 FOP1 DOP1          type <- type LOP15                        long <- long, int shifts I2L
-//   ... D2F                  type <- type LCMP2 FCMP2 DCMP2            int <- type, type float, double:
-//   `index` is JMP_LT
-//                                                                              (unordered is less) or JMP_GT
-//   ICMP1 ACMP1                  - <- type                                     Get_COMPARE against 0 or null
-//   ICMP2 ACMP2                  - <- type, type                               Get_COMPARE
-//   LCMP2_JMP FCMP2_JMP DCMP2_JMP  - <- type, type                             Get_COMPARE; `index2`: as
-//   `index`
-//                                                                              of the compare
-//   SWITCH                       - <- int
-//   IRETURN ... ARETURN          MC_RETURN <- value
-//   OTHERS                       RETURN, NOP: none. RET: - <- reference, the return address
-//   JSR                          reference <- -                                the return address
-//   GOTO                         none
-//   NULLCHECK                    - <- reference                                with QF2_NULLCHECK a test must
-//   be
-//                                                                              made, else the next access may
-//                                                                              do it
-//   ARRAYLENGTH                  int <- array
-//   SIZECHECK                    - <- int index, int length                    the destination has a type, no
-//   place IALOAD ... AALOAD            value <- array, int index                     checks are operations of
-//   their own IASTORE ... AASTORE          - <- list: array, int index, value            Get_TYPE: IaloadOp
-//   TARGETTYPELOAD               int <- array, int length                      class of the elements
-//   CLASSTYPECHECK               - <- int class of the elements, reference     may it be stored there?
-//   IGETFIELD ... AGETFIELD      value <- object
-//   IPUTFIELD ... APUTFIELD      - <- object, value
-//   IGETSTATIC ... APUTSTATIC    value <- -;  - <- value
-//   NEW                          reference <- -
-//   NEWARRAY ANEWARRAY           reference <- int length
-//   MULTIANEWARRAY               reference <- none, one, two or a list of ints, outermost first
-//   CHECKCAST                    - <- reference                                which stays where it is
-//   INSTANCEOF                   int <- reference
-//   MONITOR                      - <- reference                                Get_TYPE: MonitorOp
-//   SCONST                       reference <- MC_IdxLITERAL
-//   CLSINITIALIZE                none                                          class in imm32; with
-//                                                                              QF2_AFTER_ALLOCATION behind
-//                                                                              NEW
-//   ATHROW                       - <- reference                                its null check stands before
-//   it OBJECTLINK                   reference <- -                                first in a handler: the
-//   exception ILOCALCOPY LLOCALCOPY ALOCALCOPY  local <- argument                        first in block 1
-//   (behind it only a
-//                                                                              parameter's move from its
-//                                                                              register)
-//   METHODTABLELOAD              vmptr <- object
-//   METHODBLOCKLOAD              vmptr <- vmptr, slot of the method table      MC_POS_LITERAL
-//   IARGCOPY ... AARGCOPY        argument <- value                             one for each argument of the
-//   invoke
-//                                                                              that follows, last argument
-//                                                                              first
-//   IINVOKE ... VINVOKE          value <- list                                 Get_INVOKE_OP. The list: for
-//   virtual
-//                                                                              kinds first the dispatch
-//                                                                              value, a local (method block;
-//                                                                              for kind 9 and unresolved 6
-//                                                                              the method table), then the
-//                                                                              arguments as MC_ARGUMENT
+//   operation                  destination <- sources              remarks
+//   ILOAD ICONST ISTORE IMOVE  int <- int
+//   ALOAD ACONST ASTORE AMOVE  ref <- ref                          null is MC_POS_LITERAL 0
+//   LLOAD LCONST LSTORE LMOVE  long <- long                        the same for float and double
+//   IOP2 LOP2 FOP2 DOP2        type <- type, type                  Get_SUBOP; div and rem of int and long may raise
+//   IOP1 LOP1 FOP1 DOP1        type <- type                        Get_SUBOP
+//   LOP15                      long <- long, int                   Get_SUBOP, a shift
+//   I2L ... D2F                type <- type
+//   LCMP2 FCMP2 DCMP2          int <- type, type                   -1, 0, 1; `index` JMP_LT: unordered is -1, JMP_GT: 1
+//   ICMP1 ACMP1                - <- type                           Get_COMPARE with 0 or null
+//   ICMP2 ACMP2                - <- type, type                     Get_COMPARE
+//   LCMP2_JMP FCMP2_JMP DCMP2_JMP  - <- type, type                 Get_COMPARE; `index2`: as `index` of FCMP2
+//   SWITCH                     - <- int
+//   IRETURN ... ARETURN        MC_RETURN <- value
+//   OTHERS                     none; RET: - <- ref                 the return address
+//   JSR                        ref <- -                            the return address
+//   GOTO                       none
+//   NULLCHECK                  - <- ref                            QF2_NULLCHECK: test it; else the next access may fault
+//   ARRAYLENGTH                int <- array
+//   SIZECHECK                  - <- int, int                       index, length
+//   IALOAD ... AALOAD          value <- array, int                 Get_TYPE of IALOAD: IaloadOp
+//   IASTORE ... AASTORE        - <- list: array, int, value        no checks: they are operations of their own
+//   TARGETTYPELOAD             int <- array, int                   class of the elements; the int is the length
+//   CLASSTYPECHECK             - <- int, ref                       class of the elements, value to be stored
+//   IGETFIELD ... AGETFIELD    value <- object
+//   IPUTFIELD ... APUTFIELD    - <- object, value
+//   IGETSTATIC ... AGETSTATIC  value <- -
+//   IPUTSTATIC ... APUTSTATIC  - <- value
+//   NEW                        ref <- -
+//   NEWARRAY ANEWARRAY         ref <- int
+//   MULTIANEWARRAY             ref <- ints                         outermost first; 0, 1, 2 or a list
+//   CHECKCAST                  - <- ref                            the value stays where it is
+//   INSTANCEOF                 int <- ref
+//   MONITOR                    - <- ref                            Get_TYPE: MonitorOp
+//   SCONST                     ref <- MC_IdxLITERAL
+//   CLSINITIALIZE              none                                class in imm32; QF2_AFTER_ALLOCATION: behind NEW
+//   ATHROW                     - <- ref                            its null check stands before it
+//   OBJECTLINK                 ref <- -                            first in a handler: the exception
+//   ILOCALCOPY LLOCALCOPY ALOCALCOPY  local <- argument            first in block 1, which is entered once
+//   METHODTABLELOAD            vmptr <- ref
+//   METHODBLOCKLOAD            vmptr <- vmptr, literal             the literal is the slot of the method table
+//   IARGCOPY ... AARGCOPY      argument <- value                   for the invoke that follows, last argument first
+//   IINVOKE ... VINVOKE        value <- list                       Get_INVOKE_OP. The arguments as MC_ARGUMENT; before
+//                                                                  them, for the virtual kinds, a local: the method block,
+//                                                                  for kind 9 and unresolved 6 the method table
 //
-// A block that ends in a compare has two successors, one that ends in a switch those of the jump table; any
-// other has one. The jump of a `goto` inside a straightened chain is gone, its operation may be left as a
-// NOP. Marks: TAG_LASTUSE on a source: the local is dead afterwards; on a destination: the value is never
-// read. Blocks carry `entry_live_locals` and `exit_live_locals` unless `Is_no_livevar_minfo`.
+// A block that ends in a compare has two successors, one that ends in a switch those of the jump table; any other
+// has one, and its jump may be a NOP. TAG_LASTUSE on a source: the local is dead afterwards; on a destination: the
+// value is never read. Blocks carry `entry_live_locals` and `exit_live_locals` unless `Is_no_livevar_minfo`.
+//
+// clang-format on
 #pragma once
 
 #include "ir/method.h"
