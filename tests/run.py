@@ -1,0 +1,150 @@
+"""Runs the tests of a debug build: python3 run.py BUILD_FOLDER EMULATOR [NAME...]
+
+EMULATOR is the command that runs 32-bit programs, empty where the kernel does.
+
+Unit programs report for themselves. Every Java program runs interpreted, and its output is compared with the file
+NAME.out where there is one; then it runs compiled, and must print the same. A program fails, too, when it ends with an
+unexpected status, hangs, or when the compiler reports a failed assertion.
+
+Comments at the head of a program say how to run it (";" in place of "//" in assembly):
+    // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
+    // status: 1                       what it ends with, when that is not 0
+"""
+
+import difflib
+import os
+import re
+import subprocess
+import sys
+from concurrent.futures import ThreadPoolExecutor
+from pathlib import Path
+
+TIMEOUT = 120  # seconds for one process; far more than any needs, since eight of them share the processors
+TESTS = Path(__file__).resolve().parent
+ROOT = TESTS.parent
+EMULATOR = sys.argv[2].split()
+
+
+class Failure(Exception):
+    """What went wrong, for the reader."""
+
+
+def run(command, variables=()):
+    """Answers status, standard output and standard error."""
+    try:
+        done = subprocess.run(EMULATOR + command, env={**os.environ, **dict(variables)}, stdin=subprocess.DEVNULL,
+                              capture_output=True, timeout=TIMEOUT)
+    except subprocess.TimeoutExpired as late:
+        raise Failure(f"no end after {TIMEOUT} seconds; printed so far:\n" + tail((late.stdout or b"").decode())) from None
+    return done.returncode, done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
+
+
+def tail(text, lines=30):
+    return "\n".join(text.splitlines()[-lines:])
+
+
+def difference(expected, actual, expected_name, actual_name):
+    lines = difflib.unified_diff(expected.splitlines(), actual.splitlines(), expected_name, actual_name, "", "", 1, "")
+    return "\n".join(list(lines)[:40])
+
+
+class Program:
+    """A Java program of tests/programs or examples."""
+
+    def __init__(self, build, source):
+        self.machine, self.classes, self.source = build / "morav", build / "programs", source
+        self.runs, self.status = [], 0
+        for line in source.read_text().splitlines():
+            directive = re.match(r"(?://|;) (run|status):(.*)", line)
+            if directive and directive[1] == "status":
+                self.status = int(directive[2])
+            elif directive:
+                words = directive[2].split()
+                variables = [word.split("=", 1) for word in words if re.match(r"[A-Z_]+=", word)]
+                self.runs.append((variables, [word for word in words if not re.match(r"[A-Z_]+=", word)]))
+            elif not line.startswith(("//", ";")):
+                break
+        self.runs = self.runs or [([], [])]
+
+    def output(self, options, variables, arguments):
+        status, out, err = run([self.machine, *options, "-cp", self.classes, self.source.stem, *arguments], variables)
+        if status != self.status:
+            raise Failure(f"status {status}, not {self.status}; printed:\n{tail(out)}\n{tail(err)}")
+        if "assertion" in err.lower():
+            raise Failure(tail(err))
+        return out
+
+    def test(self):
+        """Runs interpreted once for each list of arguments, then compiled for each run; yields a failure or None."""
+        interpreted = {}
+        for variables, arguments in self.runs:
+            key = tuple(arguments)
+            if key not in interpreted:
+                interpreted[key] = None
+                yield self.attempt("interpreted", arguments, lambda: self.interpret(interpreted, key))
+            if interpreted[key] is not None:
+                what = " ".join(["compiled", *("=".join(pair) for pair in variables)])
+                yield self.attempt(what, arguments, lambda: self.compare(interpreted[key], variables, arguments))
+
+    def attempt(self, what, arguments, step):
+        try:
+            step()
+            return None
+        except Failure as failure:
+            return f"{self.source.relative_to(ROOT)} {' '.join(arguments)} ({what}): {failure}"
+
+    def interpret(self, interpreted, arguments):
+        out = interpreted[arguments] = self.output(["-int"], [], arguments)
+        kept = self.source.with_suffix(".out")
+        if kept.exists() and out != kept.read_text():
+            raise Failure("\n" + difference(kept.read_text(), out, kept.name, "interpreted"))
+
+    def compare(self, expected, variables, arguments):
+        out = self.output([], variables, arguments)
+        if out != expected:
+            raise Failure("\n" + difference(expected, out, "interpreted", "compiled"))
+
+
+def test_unit(program):
+    """A unit program counts its own checks."""
+    try:
+        status, out, err = run([program])
+    except Failure as failure:
+        return 0, [f"{program.name}: {failure}"]
+    counts = re.search(r"(\d+) passed, (\d+) failed\s*\Z", out)
+    if not counts:
+        return 0, [f"{program.name}: ended with status {status} before its last line\n{tail(out)}\n{tail(err)}"]
+    passed, failed = int(counts[1]), int(counts[2])
+    if status and not failed:
+        failed = 1
+    # One text for each failed check keeps the count right; the first says it all.
+    return passed, [f"{program.name}:\n{tail(out + err)}"] + [""] * (failed - 1) if failed else []
+
+
+def test_program(program):
+    results = list(program.test())
+    return results.count(None), [result for result in results if result is not None]
+
+
+def main():
+    build, words = Path(sys.argv[1]), sys.argv[3:]
+    unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
+    sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java")]
+    jobs = [(path.name, test_unit, path) for path in unit]
+    jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
+             if source.suffix == ".j" or "void main(" in source.read_text()]
+    if words:
+        jobs = [job for job in jobs if any(word in job[0] for word in words)]
+
+    passed = failed = 0
+    with ThreadPoolExecutor(os.cpu_count()) as pool:
+        for count, failures in pool.map(lambda job: job[1](job[2]), jobs):
+            passed += count
+            failed += len(failures)
+            for failure in filter(None, failures):
+                print(failure, end="\n\n", flush=True)
+    print(f"{passed} passed, {failed} failed")
+    return 1 if failed else 0
+
+
+sys.exit(main())

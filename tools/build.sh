@@ -1,0 +1,51 @@
+# For scripts at the top of the repository, which source it: installs what is missing and builds.
+#
+# Says nothing on standard output, and nothing at all when there is nothing to do.
+
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+
+# install PACKAGE...
+install() {
+    local as_root=()
+    [[ $(id -u) -eq 0 ]] || as_root=(sudo)
+    {
+        echo "Installing $*"
+        "${as_root[@]}" apt-get update &&
+            "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
+    } >&2 || { echo "Could not install $*: install them by hand, then try again." >&2; exit 1; }
+}
+
+# install_missing: the Debian packages for every tool that is not there. Sets `emulator`, the command that runs 32-bit
+# programs: none where the kernel runs them itself.
+install_missing() {
+    local packages=()
+    command -v g++ >/dev/null || packages+=(g++)
+    # Asked for a library that it lacks, the compiler answers with the bare name.
+    [[ $(g++ -m32 -print-file-name=libstdc++.so 2>/dev/null) == */* ]] || packages+=(g++-multilib)
+    command -v cmake >/dev/null || packages+=(cmake)
+    command -v ninja >/dev/null || packages+=(ninja-build)
+    command -v ecj >/dev/null || packages+=(ecj)
+    command -v jasmin >/dev/null || packages+=(jasmin-sable)
+    command -v python3 >/dev/null || packages+=(python3)
+    [[ ${#packages[@]} -eq 0 ]] || install "${packages[@]}"
+
+    emulator=()
+    if ! /lib/ld-linux.so.2 --version >/dev/null 2>&1; then
+        command -v qemu-i386 >/dev/null || install qemu-user
+        emulator=(qemu-i386)
+    fi
+}
+
+# build KIND TARGET... -- CMAKE_OPTION...: builds into build/KIND.
+build() {
+    local folder=$root/build/$1 targets=() log
+    shift
+    while [[ $# -gt 0 && $1 != -- ]]; do targets+=("$1"); shift; done
+    shift
+    if [[ ! -f $folder/build.ninja ]]; then
+        echo "Building into ${folder#"$root"/}: this takes a minute." >&2
+        cmake -G Ninja -S "$root" -B "$folder" "$@" >&2 || exit 1
+    fi
+    # Ninja reports on standard output, and also when there is nothing to do.
+    log=$(ninja -C "$folder" "${targets[@]}" 2>&1) || { echo "$log" >&2; exit 1; }
+}
