@@ -29,10 +29,14 @@ struct JavaThread {
     KernelThread kernel;
     Parker parker;
     std::atomic<bool> interrupted{false};
+    void (*body)(ExecEnv *) = nullptr;
     JavaThread *next = nullptr;  // list of live threads, under its lock
 };
 
 inline JavaThread *thread_of(ExecEnv *ee) { return reinterpret_cast<JavaThread *>(ee); }
+
+// Runs `body` as a new Java thread for the object, which may be 0. False: no memory; nothing is pending.
+bool begin_thread(Object *object, void (*body)(ExecEnv *));
 
 // True: the thread had been interrupted; InterruptedException is pending.
 bool take_interruption(ExecEnv *ee);

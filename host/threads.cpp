@@ -69,15 +69,17 @@ JavaThread *new_thread(Object *object) {
     return thread;
 }
 
-void end_thread(JavaThread *thread) {
+void remove_thread(JavaThread *thread) {
     std::lock_guard lock(threads_mutex);
-    for (JavaThread **p = &live_threads; *p; p = &(*p)->next) {
-        if (*p == thread) {
-            *p = thread->next;
-            break;
-        }
-    }
+    JavaThread **p = &live_threads;
+    while (*p != thread) p = &(*p)->next;
+    *p = thread->next;
     free_ids.push_back(thread->ee.lock_id >> LOCK_ID_SHIFT);
+}
+
+void end_thread(JavaThread *thread) {
+    remove_thread(thread);
+    std::lock_guard lock(threads_mutex);
     ended.push_back(thread);
 }
 
@@ -95,14 +97,11 @@ void run_body(JavaThread *thread, void (*body)(ExecEnv *)) {
     set_chain_head(REGISTRATION_END);
 }
 
-void thread_body(void *p) {
+void thread_main(void *p) {
     auto *thread = static_cast<JavaThread *>(p);
-    run_body(thread, run_thread);
+    run_body(thread, thread->body);
     end_thread(thread);
 }
-
-void (*first_body)(ExecEnv *);
-void first_thread_body(void *p) { run_body(static_cast<JavaThread *>(p), first_body); }
 
 JavaThread *find_thread(Object *object) {  // under the lock
     JavaThread *thread = live_threads;
@@ -119,22 +118,26 @@ ExecEnv *current_ee() {
 
 void run_first_thread(void (*body)(ExecEnv *)) {
     start_kernel();
-    first_body = body;
-    JavaThread *thread = start_heap() ? new_thread(nullptr) : nullptr;
-    if (!thread || !run_on_stack(&thread->kernel, first_thread_body, thread)) {
+    if (!start_heap() || !begin_thread(nullptr, body)) {
         std::fprintf(stderr, "morav: no memory for heap and first thread\n");
         std::exit(1);
     }
     for (;;) pause();
 }
 
-bool start_thread(Object *object, ExecEnv *ee) {
+bool begin_thread(Object *object, void (*body)(ExecEnv *)) {
     JavaThread *thread = new_thread(object);
-    if (thread && run_on_stack(&thread->kernel, thread_body, thread)) return true;
-    if (thread) {
-        std::lock_guard lock(threads_mutex);
-        live_threads = thread->next;
-    }
+    if (!thread) return false;
+    thread->body = body;
+    if (run_on_stack(&thread->kernel, thread_main, thread)) return true;
+    remove_thread(thread);
+    free_stack(&thread->kernel);
+    delete thread;
+    return false;
+}
+
+bool start_thread(Object *object, ExecEnv *ee) {
+    if (begin_thread(object, run_thread)) return true;
     throw_error(ee, "java/lang/OutOfMemoryError", "no memory for a new thread");
     return false;
 }

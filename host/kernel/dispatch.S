@@ -2,17 +2,16 @@
 
 #include "machine/offsets.h"
 
-#define BLOCK_X87 0xB0  // in the fault's block, behind the context
+#define BLOCK_X87 0xB0  // behind the context
 
     .intel_syntax noprefix
     .text
 
-// eax = esp = the fault's block: context, room for the x87 state, report. All registers but these are the
-// faulting code's, those of the x87 unit are still live.
+// eax = esp = the fault's block: context, x87 state, report. All other registers are the faulting code's.
     .globl exception_dispatch
 exception_dispatch:
     mov ebx, eax
-    fnsave [ebx + BLOCK_X87]
+    fninit
     sub esp, 12
     push ebx
     call dispatch_exception

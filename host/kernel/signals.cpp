@@ -12,9 +12,11 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <initializer_list>
 
 #include "host/invokers.h"
+#include "machine/offsets.h"
 
 namespace host {
 
@@ -27,10 +29,12 @@ void exception_dispatch();  // dispatch.S
 int dispatch_exception(struct FaultBlock *);
 }
 
+constexpr int X87_STATE = 108;
+
 // Built below the faulting code's stack pointer; the dispatcher works on it.
 struct FaultBlock {
     ExceptionContext context;
-    uint8_t x87_state[108];
+    uint8_t x87_state[X87_STATE];  // as frstor takes it
     ExceptionReport report;
 };
 static_assert(offsetof(FaultBlock, x87_state) == 0xB0);
@@ -64,6 +68,15 @@ bool in_invokers(uintptr_t pc) {
            pc < reinterpret_cast<uintptr_t>(host_code_high);
 }
 
+// The system's record of the x87 unit begins with its state in the layout of fnsave; there is none when the
+// thread has not used the unit. Answers the control word.
+uint32_t keep_x87_state(fpregset_t saved, uint8_t *state) {
+    constexpr uint32_t UNUSED[] = {X87_CONTROL_WORD, 0, 0xFFFF, 0, 0, 0, 0};
+    std::memset(state, 0, X87_STATE);
+    std::memcpy(state, saved ? static_cast<const void *>(saved) : UNUSED, saved ? X87_STATE : sizeof UNUSED);
+    return saved ? saved->cw & 0xFFFF : X87_CONTROL_WORD;
+}
+
 void send_to_dispatcher(KernelThread *thread, ucontext_t *at, uint32_t code) {
     greg_t *r = at->uc_mcontext.gregs;
     auto esp = static_cast<uintptr_t>(r[REG_ESP]);
@@ -77,7 +90,7 @@ void send_to_dispatcher(KernelThread *thread, ucontext_t *at, uint32_t code) {
     block->report.n_parameters = 0;
     ExceptionContext &c = block->context;
     c.flags = 0;
-    c.x87_control = at->uc_mcontext.fpregs ? at->uc_mcontext.fpregs->cw & 0xFFFF : 0x027F;
+    c.x87_control = keep_x87_state(at->uc_mcontext.fpregs, block->x87_state);
     c.edi = r[REG_EDI];
     c.esi = r[REG_ESI];
     c.eax = r[REG_EAX];
