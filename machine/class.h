@@ -73,7 +73,8 @@ struct methodblock {
     linenumber *line_table;
     int32_t line_table_length;
     void *compile_monitor;  // made at the first compile
-    uint32_t host_reserved;
+    char result_type;       // first character of the signature of the result
+    uint8_t host_reserved[3];
 };
 
 // Class flags. 0x0002, 0x0010 and 0x0020 are set together when the class is linked, before the compiler's

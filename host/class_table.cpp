@@ -1,0 +1,224 @@
+// Finds classes: in the table of loaded ones, or as files on the class path, which it loads and publishes.
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+#include "host/loader.h"
+#include "host/threads.h"
+
+namespace host {
+
+ClassClass **classes;
+int n_classes;
+ClassClass *class_Class, *class_Object, *class_String, *class_Throwable, *class_Exception, *class_RuntimeException;
+int(VREG *hook_class_load)(ClassClass *);
+void(VREG *hook_class_free)(ClassClass *);
+
+namespace {
+
+std::vector<std::string> class_path;
+std::vector<const char *> loading;            // classes whose parents are being loaded; under the class lock
+ClassClass *primitive_arrays[T_LONG + 1];     // under the class lock while one is missing
+constexpr uint16_t ARRAY_FLAGS = CCF_LOADED | CCF_INITIALIZED;
+
+struct ClassLock {
+    ClassLock() { lock_classes(); }
+    ~ClassLock() { unlock_classes(); }
+};
+
+// Position of the name in the table, or where it belongs.
+int position(const char *name) {
+    int low = 0, high = n_classes;
+    while (low < high) {
+        int middle = (low + high) / 2;
+        if (strcmp(classes[middle]->name, name) < 0) {
+            low = middle + 1;
+        } else {
+            high = middle;
+        }
+    }
+    return low;
+}
+
+bool read_file(const char *name, std::vector<uint8_t> &data) {
+    for (const std::string &folder : class_path) {
+        FILE *file = fopen((folder + "/" + name + ".class").c_str(), "rb");
+        if (!file) continue;
+        uint8_t part[8192];
+        for (size_t n; (n = fread(part, 1, sizeof part, file)) > 0;) data.insert(data.end(), part, part + n);
+        fclose(file);
+        return true;
+    }
+    return false;
+}
+
+void publish(ClassClass *cb) {
+    static int room;
+    if (n_classes == room) {
+        room = room ? 2 * room : 256;
+        classes = static_cast<ClassClass **>(realloc(classes, room * sizeof(ClassClass *)));
+    }
+    cb->flags |= CCF_LOADED;
+    int at = position(cb->name);
+    memmove(classes + at + 1, classes + at, (n_classes - at) * sizeof(ClassClass *));
+    classes[at] = cb;
+    ++n_classes;
+    if (hook_class_load && hook_class_load(cb) == 1) {
+        fprintf(stderr, "morav: no memory to register class %s\n", cb->name);
+        exit_machine(1);
+    }
+}
+
+// Loads the superclass and the interfaces, then links and publishes.
+ClassClass *define(const char *name, const std::vector<uint8_t> &data, ExecEnv *ee) {
+    ClassClass *cb = parse_class(name, data.data(), data.size());
+    if (cb->superclass_name && !(cb->superclass = find_class(cb->superclass_name, ee))) return nullptr;
+    std::vector<ClassClass *> interfaces;
+    for (int i = 0; i < cb->cbImplementsCount; ++i) {
+        ClassClass *interface = find_class(catch_name(cb->constantpool, cb->implements[i]), ee);
+        if (!interface) return nullptr;
+        interfaces.push_back(interface);
+    }
+    link_class(cb, interfaces.data());
+    if (class_Class) cb->object_methods = class_Class->cbMethodTable;
+    publish(cb);
+    return cb;
+}
+
+ClassClass *load(const char *name, ExecEnv *ee) {
+    std::vector<uint8_t> data;
+    if (!is_class_name(name) || !read_file(name, data)) {
+        throw_error(ee, "java/lang/NoClassDefFoundError", name);
+        return nullptr;
+    }
+    for (const char *other : loading) {
+        if (strcmp(other, name) == 0) {
+            throw_error(ee, "java/lang/ClassCircularityError", name);
+            return nullptr;
+        }
+    }
+    loading.push_back(name);
+    ClassClass *cb = nullptr;
+    std::string text;
+    const char *error = nullptr;
+    try {
+        cb = define(name, data, ee);
+    } catch (const BadClass &bad) {
+        error = bad.error;
+        text = bad.text;
+    }
+    loading.pop_back();
+    if (error) throw_error(ee, error, text.c_str());
+    return cb;
+}
+
+// A class record for type tests and constant-pool entries. Its methods are java/lang/Object's.
+ClassClass *make_array_class(const std::string &name, int type, ClassClass *element) {
+    ClassClass *cb = allocate<ClassClass>();
+    cb->object_methods = class_Class->cbMethodTable;
+    cb->name = strdup(name.c_str());
+    cb->superclass = class_Object;
+    cb->superclass_name = class_Object->name;
+    cb->cbMethodTable = class_Object->cbMethodTable;
+    cb->cbMethodTableSize = class_Object->cbMethodTableSize;
+    cb->interfaces = class_Object->interfaces;
+    cb->element = element;
+    cb->element_type = type;
+    cb->array_dimensions = element ? element->array_dimensions + 1 : 1;
+    cb->access = ACC_PUBLIC | ACC_FINAL | ACC_ABSTRACT;
+    cb->flags = ARRAY_FLAGS;
+    return cb;
+}
+
+ClassClass *find_array_class(const char *name, ExecEnv *ee) {
+    static const char types[] = "ZCFDBSIJ";  // from T_BOOLEAN on
+    if (!is_field_signature(name)) {
+        throw_error(ee, "java/lang/NoClassDefFoundError", name);
+        return nullptr;
+    }
+    if (name[1] != 'L' && name[1] != '[') return primitive_array_class(T_BOOLEAN + (strchr(types, name[1]) - types));
+    std::string element = name + 1;
+    if (name[1] == 'L') element = element.substr(1, element.size() - 2);
+    ClassClass *cb = find_class(element.c_str(), ee);
+    return cb ? array_class(cb, ee) : nullptr;
+}
+
+}  // namespace
+
+void set_class_path(const char *path) {
+    class_path.clear();
+    for (const char *p = path;; ++p) {
+        size_t n = strcspn(p, ":");
+        if (n) class_path.emplace_back(p, n);
+        p += n;
+        if (*p == 0) break;
+    }
+}
+
+ClassClass *find_class(const char *name, ExecEnv *ee) {
+    if (*name == '[') return find_array_class(name, ee);
+    ClassLock lock;
+    int at = position(name);
+    return at < n_classes && strcmp(classes[at]->name, name) == 0 ? classes[at] : load(name, ee);
+}
+
+ClassClass *array_class(ClassClass *element, ExecEnv *) {
+    if (element->host_data) return static_cast<ClassClass *>(element->host_data);
+    ClassLock lock;
+    if (!element->host_data) {
+        std::string name = element->name;
+        element->host_data = make_array_class(*element->name == '[' ? "[" + name : "[L" + name + ";", T_OBJECT, element);
+    }
+    return static_cast<ClassClass *>(element->host_data);
+}
+
+ClassClass *primitive_array_class(int type) {
+    if (!primitive_arrays[type]) {
+        ClassLock lock;
+        static const char *const names[] = {"[Z", "[C", "[F", "[D", "[B", "[S", "[I", "[J"};
+        if (!primitive_arrays[type]) primitive_arrays[type] = make_array_class(names[type - T_BOOLEAN], type, nullptr);
+    }
+    return primitive_arrays[type];
+}
+
+ClassClass *class_of_object(const Object *o) {
+    if (!is_array(o)) return class_of(o);
+    int type = array_type(o);
+    return type == T_OBJECT ? array_class(element_class(const_cast<Object *>(o)), nullptr) : primitive_array_class(type);
+}
+
+bool load_base_classes(ExecEnv *ee) {
+    struct Base {
+        ClassClass **variable;
+        const char *name;
+    };
+    static const Base bases[] = {
+        {&class_Object, "java/lang/Object"},       {&class_Class, "java/lang/Class"},
+        {&class_String, "java/lang/String"},       {&class_Throwable, "java/lang/Throwable"},
+        {&class_Exception, "java/lang/Exception"}, {&class_RuntimeException, "java/lang/RuntimeException"},
+    };
+    for (const Base &base : bases) {
+        *base.variable = find_class(base.name, ee);
+        if (!*base.variable) return false;
+    }
+    for (int i = 0; i < n_classes; ++i) classes[i]->object_methods = class_Class->cbMethodTable;
+
+    // Whatever is pended on an exhausted stack or without memory must be there already.
+    static const char *const errors[] = {
+        "AbstractMethodError", "ArithmeticException", "ArrayIndexOutOfBoundsException", "ArrayStoreException",
+        "ClassCastException", "ClassCircularityError", "ClassFormatError", "ExceptionInInitializerError",
+        "IllegalAccessError", "IllegalMonitorStateException", "IncompatibleClassChangeError", "InstantiationError",
+        "NegativeArraySizeException", "NoClassDefFoundError", "NoSuchFieldError", "NoSuchMethodError",
+        "NullPointerException", "OutOfMemoryError", "StackOverflowError", "ThreadDeath", "UnknownError",
+        "UnsatisfiedLinkError", "VerifyError",
+    };
+    for (const char *error : errors) {
+        if (!find_class((std::string("java/lang/") + error).c_str(), ee)) return false;
+    }
+    set_oom_object(new_throwable("java/lang/OutOfMemoryError", nullptr, ee));
+    return true;
+}
+
+}  // namespace host

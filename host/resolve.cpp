@@ -1,0 +1,108 @@
+// Resolves constant-pool entries, with the checks of access that the language asks for.
+//
+// An entry is written once, its value before its type byte, under the pool's lock: the compiler reads
+// unresolved entries under it.
+
+#include <cstring>
+
+#include "host/loader.h"
+#include "host/threads.h"
+
+namespace host {
+
+namespace {
+
+const char *entry_class_name(const cp_item *cp, int index) {
+    return cp_resolved(cp, index) ? cp[index].clazz->name : cp[cp[index].i].text;
+}
+
+bool fail(ExecEnv *ee, const char *error, const std::string &text) {
+    throw_error(ee, error, text.c_str());
+    return false;
+}
+
+bool find_entry_class(cp_item *cp, int index, ExecEnv *ee, ClassClass **found) {
+    if (cp_resolved(cp, index)) {
+        *found = cp[index].clazz;
+        return true;
+    }
+    *found = find_class(cp[cp[index].i].text, ee);
+    if (!*found) return false;
+    if (may_access(pool_class(cp), *found)) return true;
+    return fail(ee, "java/lang/IllegalAccessError", (*found)->name);
+}
+
+// Private members only in their class, protected ones also in subclasses, others in the package.
+bool may_use(ClassClass *from, const fieldblock *member) {
+    ClassClass *of = member->clazz;
+    if ((member->access & ACC_PUBLIC) || from == of) return true;
+    if (member->access & ACC_PRIVATE) return false;
+    return same_package(from, of) || ((member->access & ACC_PROTECTED) && is_subclass(from, of));
+}
+
+bool find_member(cp_item *cp, int index, ExecEnv *ee, void **found) {
+    uint32_t entry = cp[index].u;
+    ClassClass *cb;
+    if (!find_entry_class(cp, entry >> 16, ee, &cb)) return false;
+    uint32_t name_type = cp[entry & 0xFFFF].u;
+    const char *name = cp[name_type >> 16].text, *signature = cp[name_type & 0xFFFF].text;
+    int tag = cp_tag(cp, index);
+    std::string text = std::string(cb->name) + "." + name;
+    fieldblock *member;
+    if (tag == CONSTANT_Fieldref) {
+        member = find_field(cb, name, signature);
+        if (!member) return fail(ee, "java/lang/NoSuchFieldError", text);
+    } else {
+        if (tag == CONSTANT_InterfaceMethodref && !is_interface(cb)) {
+            return fail(ee, "java/lang/IncompatibleClassChangeError", std::string(cb->name) + " is no interface");
+        }
+        methodblock *mb = find_method(cb, name, signature);
+        // A constructor is not inherited.
+        if (!mb || (*name == '<' && mb->fb.clazz != cb)) return fail(ee, "java/lang/NoSuchMethodError", text + signature);
+        member = &mb->fb;
+    }
+    if (!may_use(pool_class(cp), member)) return fail(ee, "java/lang/IllegalAccessError", text);
+    *found = member;
+    return true;
+}
+
+}  // namespace
+
+const char *catch_name(cp_item *cp, int index) { return entry_class_name(cp, index); }
+
+bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
+    int tag = cp_tag(cp, index);
+    if (!(mask >> tag & 1)) {
+        return fail(ee, "java/lang/IncompatibleClassChangeError",
+                    std::string(pool_class(cp)->name) + ": constant " + std::to_string(index) + " is of another kind");
+    }
+    if (cp_resolved(cp, index)) return true;
+    cp_item value;
+    switch (tag) {
+        case CONSTANT_Class:
+            if (!find_entry_class(cp, index, ee, &value.clazz)) return false;
+            break;
+        case CONSTANT_String:
+            value.string = make_string(cp[cp[index].i].text, ee);
+            if (value.string) value.string = intern_string(value.string, ee);
+            if (!value.string) return false;
+            break;
+        case CONSTANT_Fieldref:
+        case CONSTANT_Methodref:
+        case CONSTANT_InterfaceMethodref:
+            if (!find_member(cp, index, ee, &value.p)) return false;
+            break;
+        default:
+            return true;  // plain values
+    }
+    ClassClass *cb = pool_class(cp);
+    lock_constant_pool(cb);
+    if (!cp_resolved(cp, index)) {
+        cp[index] = value;
+        __atomic_or_fetch(&cp[0].types[index], CONSTANT_RESOLVED, __ATOMIC_SEQ_CST);
+    }
+    unlock_constant_pool(cb);
+    return true;
+}
+
+}  // namespace host
