@@ -50,7 +50,8 @@ bool call_java(methodblock *mb, Object *receiver, const int *args, void *result,
     HostFrame frame;
     push_frame(&frame, ee, &machine_method);
     Object *obj = is_static(mb) ? reinterpret_cast<Object *>(mb->fb.clazz) : receiver;
-    host_call(&frame, mb, obj, mb->args_size, args, is_static(mb) != 0, result_kind(mb), result ? result : &unused);
+    host_call(&frame, mb, obj, mb->args_size, args, is_static(mb) != 0, result_kind(mb),
+              result ? result : &unused);
     pop_frame(&frame);
     ee->exec_mode = mode;
     return !ee->exception_pending;

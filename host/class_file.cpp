@@ -38,7 +38,8 @@ struct Reader {
     }
     bool is(int index, int tag) const { return index > 0 && index < cp_count && cp_tag(cp, index) == tag; }
     const char *text(int index, const char *what) const {
-        if (!is(index, CONSTANT_Utf8)) refuse(std::string("constant ") + std::to_string(index) + " is no " + what);
+        if (!is(index, CONSTANT_Utf8))
+            refuse(std::string("constant ") + std::to_string(index) + " is no " + what);
         return cp[index].text;
     }
     const char *text(int index) const { return text(index, "text"); }
@@ -135,9 +136,9 @@ void check_constants(const Reader &in) {
                 if (!in.is(high, CONSTANT_Class) || !in.is(low, CONSTANT_NameAndType)) return false;
                 const char *name = in.text(in.cp[low].u >> 16), *signature = in.text(in.cp[low].u & 0xFFFF);
                 int n_words;
-                return is_name(name) && (cp_tag(in.cp, i) == CONSTANT_Fieldref
-                                             ? is_field_signature(signature)
-                                             : is_method_signature(signature, &n_words));
+                return is_name(name) &&
+                       (cp_tag(in.cp, i) == CONSTANT_Fieldref ? is_field_signature(signature)
+                                                              : is_method_signature(signature, &n_words));
             }
             default:
                 return true;
@@ -217,7 +218,8 @@ void read_code(Reader &in, methodblock *mb) {
     mb->maxstack = in.u2();
     mb->nlocals = in.u2();
     uint32_t length = in.u4();
-    if (length == 0 || length > 65535) in.refuse("method " + method + " has a code of " + std::to_string(length) + " bytes");
+    if (length == 0 || length > 65535)
+        in.refuse("method " + method + " has a code of " + std::to_string(length) + " bytes");
     if (mb->nlocals < mb->args_size) in.refuse("method " + method + " has fewer locals than arguments");
     mb->code_length = length;
     const uint8_t *code = in.take(length);
@@ -262,16 +264,18 @@ void read_methods(Reader &in, ClassClass *cb) {
             in.refuse("malformed method " + method);
         }
         mb->result_type = strchr(mb->fb.signature, ')')[1];
-        if (is_clinit) mb->fb.access = (mb->fb.access | ACC_STATIC) & ~(ACC_ABSTRACT | ACC_NATIVE | ACC_SYNCHRONIZED);
+        if (is_clinit)
+            mb->fb.access = (mb->fb.access | ACC_STATIC) & ~(ACC_ABSTRACT | ACC_NATIVE | ACC_SYNCHRONIZED);
         n_words += !(mb->fb.access & ACC_STATIC);
         if (n_words > 255) in.refuse("method " + method + " has too many arguments");
         mb->args_size = n_words;
 
         int access = mb->fb.access;
-        bool wrong = (is_init && ((access & (ACC_STATIC | ACC_ABSTRACT | ACC_NATIVE)) || mb->result_type != 'V')) ||
-                     (is_clinit && strcmp(mb->fb.signature, "()V") != 0) ||
-                     ((access & ACC_ABSTRACT) && (access & (ACC_STATIC | ACC_PRIVATE | ACC_FINAL | ACC_NATIVE))) ||
-                     ((cb->access & ACC_INTERFACE) && !is_clinit && !(access & ACC_ABSTRACT));
+        bool wrong =
+            (is_init && ((access & (ACC_STATIC | ACC_ABSTRACT | ACC_NATIVE)) || mb->result_type != 'V')) ||
+            (is_clinit && strcmp(mb->fb.signature, "()V") != 0) ||
+            ((access & ACC_ABSTRACT) && (access & (ACC_STATIC | ACC_PRIVATE | ACC_FINAL | ACC_NATIVE))) ||
+            ((cb->access & ACC_INTERFACE) && !is_clinit && !(access & ACC_ABSTRACT));
         if (wrong) in.refuse("wrong flags of method " + method);
         for (int n = in.u2(); n > 0; --n) {
             const char *attribute = in.text(in.u2());
@@ -345,7 +349,8 @@ ClassClass *parse_class(const char *name, const uint8_t *data, size_t size) {
     if (in.u4() != 0xCAFEBABE) in.refuse("no class file");
     int minor = in.u2(), major = in.u2();
     if (major != 45) {
-        in.refuse("version " + std::to_string(major) + "." + std::to_string(minor) + " of the class file, not 45");
+        in.refuse("version " + std::to_string(major) + "." + std::to_string(minor) +
+                  " of the class file, not 45");
     }
     ClassClass *cb = allocate<ClassClass>();
     read_constants(in, cb);

@@ -1,5 +1,7 @@
-// Lays out a class whose superclass and interfaces are loaded: fields, constants, method table, interface table.
+// Lays out a class whose superclass and interfaces are loaded: fields, constants, method table, interface
+// table.
 
+#include <algorithm>
 #include <cstring>
 #include <mutex>
 #include <unordered_map>
@@ -21,21 +23,25 @@ interfacetable no_interfaces;
 void check_parents(const ClassClass *cb, ClassClass **interfaces) {
     const ClassClass *super = cb->superclass;
     if (super && is_interface(super) && !is_interface(cb)) {
-        refuse("java/lang/IncompatibleClassChangeError", cb, std::string("superclass ") + super->name + " is an interface");
+        refuse("java/lang/IncompatibleClassChangeError", cb,
+               std::string("superclass ") + super->name + " is an interface");
     }
-    if (super && (super->access & ACC_FINAL)) refuse(VERIFY_ERROR, cb, std::string("superclass ") + super->name + " is final");
+    if (super && (super->access & ACC_FINAL))
+        refuse(VERIFY_ERROR, cb, std::string("superclass ") + super->name + " is final");
     if (super && !may_access(const_cast<ClassClass *>(cb), cb->superclass)) {
-        refuse("java/lang/IllegalAccessError", cb, std::string("superclass ") + super->name + " is not accessible");
+        refuse("java/lang/IllegalAccessError", cb,
+               std::string("superclass ") + super->name + " is not accessible");
     }
     for (int i = 0; i < cb->cbImplementsCount; ++i) {
         if (!is_interface(interfaces[i])) {
-            refuse("java/lang/IncompatibleClassChangeError", cb, std::string(interfaces[i]->name) + " is no interface");
+            refuse("java/lang/IncompatibleClassChangeError", cb,
+                   std::string(interfaces[i]->name) + " is no interface");
         }
     }
 }
 
-// The value of a string constant stays the index of the pool entry: initialisation makes the string, since the
-// first classes are linked before there are any.
+// The value of a string constant stays the index of the pool entry: initialisation makes the string, since
+// the first classes are linked before there are any.
 void set_constant(ClassClass *cb, fieldblock *fb, int64_t **wide) {
     int index = fb->u.static_value;
     if (is_wide(fb->signature)) {
@@ -123,8 +129,8 @@ void add_undeclared_methods(ClassClass *cb, const std::vector<ClassClass *> &int
     if (added.empty()) return;
     if (cb->cbMethodsCount + added.size() > 65535) refuse(CLASS_FORMAT_ERROR, cb, "too many methods");
     methodblock *methods = allocate<methodblock>(cb->cbMethodsCount + added.size());
-    memcpy(methods, cb->methods, cb->cbMethodsCount * sizeof(methodblock));
-    memcpy(methods + cb->cbMethodsCount, added.data(), added.size() * sizeof(methodblock));
+    std::copy_n(cb->methods, cb->cbMethodsCount, methods);
+    std::copy(added.begin(), added.end(), methods + cb->cbMethodsCount);
     cb->methods = methods;
     cb->cbMethodsCount += added.size();
 }
@@ -132,8 +138,9 @@ void add_undeclared_methods(ClassClass *cb, const std::vector<ClassClass *> &int
 void build_method_table(ClassClass *cb) {
     const ClassClass *super = cb->superclass;
     int inherited = super ? super->cbMethodTableSize : 1, size = inherited;
-    methodtable *table = reinterpret_cast<methodtable *>(allocate<void *>(1 + inherited + cb->cbMethodsCount));
-    if (super) memcpy(table, super->cbMethodTable, (inherited + 1) * sizeof(void *));
+    methodtable *table =
+        reinterpret_cast<methodtable *>(allocate<void *>(1 + inherited + cb->cbMethodsCount));
+    if (super) std::copy_n(super->cbMethodTable->methods, inherited, table->methods);
     table->classdescriptor = cb;
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         mb->fb.u.offset = 0;
@@ -141,9 +148,11 @@ void build_method_table(ClassClass *cb) {
         for (int slot = 1; slot < inherited; ++slot) {
             const methodblock *old = super->cbMethodTable->methods[slot];
             if (old->fb.ID != mb->fb.ID) continue;
-            if (!(old->fb.access & (ACC_PUBLIC | ACC_PROTECTED)) && !same_package(cb, old->fb.clazz)) continue;
+            if (!(old->fb.access & (ACC_PUBLIC | ACC_PROTECTED)) && !same_package(cb, old->fb.clazz))
+                continue;
             if (old->fb.access & ACC_FINAL) {
-                refuse(VERIFY_ERROR, cb, std::string("overrides the final method ") + mb->fb.name + mb->fb.signature);
+                refuse(VERIFY_ERROR, cb,
+                       std::string("overrides the final method ") + mb->fb.name + mb->fb.signature);
             }
             table->methods[slot] = mb;
             mb->fb.u.offset = slot;
@@ -191,7 +200,7 @@ void finish_methods(ClassClass *cb) {
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         mb->interpreter_table_length = mb->exception_table_length;
         exceptiontable *copy = allocate<exceptiontable>(mb->exception_table_length);
-        if (mb->exception_table) memcpy(copy, mb->exception_table, mb->exception_table_length * sizeof(exceptiontable));
+        std::copy_n(mb->exception_table, mb->exception_table_length, copy);
         mb->interpreter_table = copy;
         mb->invoker = mb->host_data = invoker_for(mb);
         mb->never_compile = (mb->fb.access & ACC_NATIVE) != 0;
@@ -204,7 +213,8 @@ uint32_t member_id(const char *name, const char *signature) {
     static std::mutex lock;
     static std::unordered_map<std::string, uint32_t> ids;
     std::lock_guard guard(lock);
-    return ids.try_emplace(std::string(name) + ' ' + signature, static_cast<uint32_t>(ids.size() + 1)).first->second;
+    return ids.try_emplace(std::string(name) + ' ' + signature, static_cast<uint32_t>(ids.size() + 1))
+        .first->second;
 }
 
 void link_class(ClassClass *cb, ClassClass **interfaces) {

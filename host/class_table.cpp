@@ -12,15 +12,16 @@ namespace host {
 
 ClassClass **classes;
 int n_classes;
-ClassClass *class_Class, *class_Object, *class_String, *class_Throwable, *class_Exception, *class_RuntimeException;
+ClassClass *class_Class, *class_Object, *class_String, *class_Throwable, *class_Exception,
+    *class_RuntimeException;
 int(VREG *hook_class_load)(ClassClass *);
 void(VREG *hook_class_free)(ClassClass *);
 
 namespace {
 
 std::vector<std::string> class_path;
-std::vector<const char *> loading;            // classes whose parents are being loaded; under the class lock
-ClassClass *primitive_arrays[T_LONG + 1];     // under the class lock while one is missing
+std::vector<const char *> loading;         // classes whose parents are being loaded; under the class lock
+ClassClass *primitive_arrays[T_LONG + 1];  // under the class lock while one is missing
 constexpr uint16_t ARRAY_FLAGS = CCF_LOADED | CCF_INITIALIZED;
 
 struct ClassLock {
@@ -138,7 +139,8 @@ ClassClass *find_array_class(const char *name, ExecEnv *ee) {
         throw_error(ee, "java/lang/NoClassDefFoundError", name);
         return nullptr;
     }
-    if (name[1] != 'L' && name[1] != '[') return primitive_array_class(T_BOOLEAN + (strchr(types, name[1]) - types));
+    if (name[1] != 'L' && name[1] != '[')
+        return primitive_array_class(T_BOOLEAN + (strchr(types, name[1]) - types));
     std::string element = name + 1;
     if (name[1] == 'L') element = element.substr(1, element.size() - 2);
     ClassClass *cb = find_class(element.c_str(), ee);
@@ -169,7 +171,8 @@ ClassClass *array_class(ClassClass *element, ExecEnv *) {
     ClassLock lock;
     if (!element->host_data) {
         std::string name = element->name;
-        element->host_data = make_array_class(*element->name == '[' ? "[" + name : "[L" + name + ";", T_OBJECT, element);
+        element->host_data =
+            make_array_class(*element->name == '[' ? "[" + name : "[L" + name + ";", T_OBJECT, element);
     }
     return static_cast<ClassClass *>(element->host_data);
 }
@@ -178,7 +181,8 @@ ClassClass *primitive_array_class(int type) {
     if (!primitive_arrays[type]) {
         ClassLock lock;
         static const char *const names[] = {"[Z", "[C", "[F", "[D", "[B", "[S", "[I", "[J"};
-        if (!primitive_arrays[type]) primitive_arrays[type] = make_array_class(names[type - T_BOOLEAN], type, nullptr);
+        if (!primitive_arrays[type])
+            primitive_arrays[type] = make_array_class(names[type - T_BOOLEAN], type, nullptr);
     }
     return primitive_arrays[type];
 }
@@ -186,7 +190,8 @@ ClassClass *primitive_array_class(int type) {
 ClassClass *class_of_object(const Object *o) {
     if (!is_array(o)) return class_of(o);
     int type = array_type(o);
-    return type == T_OBJECT ? array_class(element_class(const_cast<Object *>(o)), nullptr) : primitive_array_class(type);
+    return type == T_OBJECT ? array_class(element_class(const_cast<Object *>(o)), nullptr)
+                            : primitive_array_class(type);
 }
 
 bool load_base_classes(ExecEnv *ee) {
@@ -207,12 +212,29 @@ bool load_base_classes(ExecEnv *ee) {
 
     // Whatever is pended on an exhausted stack or without memory must be there already.
     static const char *const errors[] = {
-        "AbstractMethodError", "ArithmeticException", "ArrayIndexOutOfBoundsException", "ArrayStoreException",
-        "ClassCastException", "ClassCircularityError", "ClassFormatError", "ExceptionInInitializerError",
-        "IllegalAccessError", "IllegalMonitorStateException", "IncompatibleClassChangeError", "InstantiationError",
-        "NegativeArraySizeException", "NoClassDefFoundError", "NoSuchFieldError", "NoSuchMethodError",
-        "NullPointerException", "OutOfMemoryError", "StackOverflowError", "ThreadDeath", "UnknownError",
-        "UnsatisfiedLinkError", "VerifyError",
+        "AbstractMethodError",
+        "ArithmeticException",
+        "ArrayIndexOutOfBoundsException",
+        "ArrayStoreException",
+        "ClassCastException",
+        "ClassCircularityError",
+        "ClassFormatError",
+        "ExceptionInInitializerError",
+        "IllegalAccessError",
+        "IllegalMonitorStateException",
+        "IncompatibleClassChangeError",
+        "InstantiationError",
+        "NegativeArraySizeException",
+        "NoClassDefFoundError",
+        "NoSuchFieldError",
+        "NoSuchMethodError",
+        "NullPointerException",
+        "OutOfMemoryError",
+        "StackOverflowError",
+        "ThreadDeath",
+        "UnknownError",
+        "UnsatisfiedLinkError",
+        "VerifyError",
     };
     for (const char *error : errors) {
         if (!find_class((std::string("java/lang/") + error).c_str(), ee)) return false;

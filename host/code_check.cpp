@@ -2,7 +2,8 @@
 //
 // First every instruction is read in order, which finds where instructions begin; then the stack's depth is
 // followed along all ways from the start and from the exception handlers. Types of values are not looked at.
-// Leaves in the exception table the last covered instruction as end of each range, and the interpreter's copy.
+// Leaves in the exception table the last covered instruction as end of each range, and the interpreter's
+// copy.
 
 #include <cstring>
 #include <map>
@@ -16,9 +17,42 @@ namespace host {
 namespace {
 
 enum class Form : uint8_t {
-    none, byte, short_, ldc, ldc_w, ldc2_w, local, local2, local_0, local_1, local_2, local_3, local2_0, local2_1,
-    local2_2, local2_3, iinc, branch, goto_, goto_w, jsr, jsr_w, ret, tableswitch, lookupswitch, return_, throw_,
-    field, invoke, invokeinterface, new_, newarray, class_, multianewarray, wide, illegal,
+    none,
+    byte,
+    short_,
+    ldc,
+    ldc_w,
+    ldc2_w,
+    local,
+    local2,
+    local_0,
+    local_1,
+    local_2,
+    local_3,
+    local2_0,
+    local2_1,
+    local2_2,
+    local2_3,
+    iinc,
+    branch,
+    goto_,
+    goto_w,
+    jsr,
+    jsr_w,
+    ret,
+    tableswitch,
+    lookupswitch,
+    return_,
+    throw_,
+    field,
+    invoke,
+    invokeinterface,
+    new_,
+    newarray,
+    class_,
+    multianewarray,
+    wide,
+    illegal,
 };
 
 struct BytecodeInfo {
@@ -49,8 +83,8 @@ struct Checker {
         : cb(cb), mb(mb), code(mb->code), length(mb->code_length), begins(length), depth(length, UNSEEN) {}
 
     [[noreturn]] void refuse(int pc, const std::string &why) const {
-        throw BadClass{VERIFY_ERROR, std::string(cb->name) + "." + mb->fb.name + mb->fb.signature + ": " + why +
-                                         " at " + std::to_string(pc)};
+        throw BadClass{VERIFY_ERROR, std::string(cb->name) + "." + mb->fb.name + mb->fb.signature + ": " +
+                                         why + " at " + std::to_string(pc)};
     }
 };
 
@@ -59,7 +93,8 @@ struct Checker {
 int constant(const Checker &c, int pc, int index, int kinds) {
     const cp_item *cp = c.cb->constantpool;
     if (index == 0 || index >= c.cb->constantpool_count || !(kinds >> cp_tag(cp, index) & 1)) {
-        c.refuse(pc, std::string(bytecodes[c.code[pc]].name) + " with the wrong constant " + std::to_string(index));
+        c.refuse(pc, std::string(bytecodes[c.code[pc]].name) + " with the wrong constant " +
+                         std::to_string(index));
     }
     return index;
 }
@@ -108,7 +143,8 @@ int read_instruction(const Checker &c, int pc) {
             return 2;
         case Form::ldc_w:
             need(3);
-            constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Integer | 1 << CONSTANT_Float | 1 << CONSTANT_String);
+            constant(c, pc, read_u2(p + 1),
+                     1 << CONSTANT_Integer | 1 << CONSTANT_Float | 1 << CONSTANT_String);
             return 3;
         case Form::ldc2_w:
             need(3);
@@ -142,7 +178,8 @@ int read_instruction(const Checker &c, int pc) {
             return 3;
         case Form::invoke: {
             need(3);
-            const char *name = member_text(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Methodref), false);
+            const char *name =
+                member_text(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Methodref), false);
             if (*name == '<' && (strcmp(name, "<init>") != 0 || *p != op_invokespecial)) {
                 c.refuse(pc, std::string("call of ") + name);
             }
@@ -157,7 +194,8 @@ int read_instruction(const Checker &c, int pc) {
         }
         case Form::new_:
             need(3);
-            if (*class_entry(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Class)) == '[') c.refuse(pc, "new array");
+            if (*class_entry(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Class)) == '[')
+                c.refuse(pc, "new array");
             return 3;
         case Form::newarray:
             need(2);
@@ -197,15 +235,17 @@ int read_instruction(const Checker &c, int pc) {
             if (n < 0 || n >= c.length) c.refuse(pc, "malformed switch");
             int size = need(before + 8 + 8 * n);
             for (int i = 1; i < n; ++i) {
-                if (read_s4(operands + 8 * i) >= read_s4(operands + 8 + 8 * i)) c.refuse(pc, "unsorted switch");
+                if (read_s4(operands + 8 * i) >= read_s4(operands + 8 + 8 * i))
+                    c.refuse(pc, "unsorted switch");
             }
             return size;
         }
         case Form::return_: {
             static const char types[] = "JFDL[V";
-            static const uint8_t wanted[] = {op_lreturn, op_freturn, op_dreturn, op_areturn, op_areturn, op_return};
+            static const uint8_t wanted[] = {op_lreturn, op_freturn, op_dreturn,
+                                             op_areturn, op_areturn, op_return};
             const char *type = strchr(types, c.mb->result_type);
-            if (*p != (type ? wanted[type - types] : op_ireturn)) c.refuse(pc, "return of the wrong type");
+            if (*p != (type ? wanted[type - types] : +op_ireturn)) c.refuse(pc, "return of the wrong type");
             return 1;
         }
         default:
@@ -322,7 +362,8 @@ void reach(Checker &c, int from, int pc, int depth) {
         c.depth[pc] = depth;
         c.work.push_back(pc);
     } else if (c.depth[pc] != depth) {
-        c.refuse(pc, "two stack depths, " + std::to_string(c.depth[pc]) + " and " + std::to_string(depth) + ",");
+        c.refuse(pc,
+                 "two stack depths, " + std::to_string(c.depth[pc]) + " and " + std::to_string(depth) + ",");
     }
 }
 
@@ -382,7 +423,8 @@ void finish_exception_table(const Checker &c) {
     for (int i = 0; i < c.mb->exception_table_length; ++i) {
         exceptiontable &e = c.mb->exception_table[i];
         if (e.start_pc >= e.end_pc || e.end_pc > c.length || !c.begins[e.start_pc] ||
-            (e.end_pc < c.length && !c.begins[e.end_pc]) || e.handler_pc >= c.length || !c.begins[e.handler_pc]) {
+            (e.end_pc < c.length && !c.begins[e.end_pc]) || e.handler_pc >= c.length ||
+            !c.begins[e.handler_pc]) {
             c.refuse(e.start_pc, "malformed exception range");
         }
         do {

@@ -10,7 +10,8 @@ namespace host {
 
 // Longs and doubles lie on the operand stack, in locals and among arguments with the high half first.
 inline int64_t get_long(const int32_t *p) {
-    return static_cast<int64_t>(static_cast<uint64_t>(static_cast<uint32_t>(p[0])) << 32 | static_cast<uint32_t>(p[1]));
+    return static_cast<int64_t>(static_cast<uint64_t>(static_cast<uint32_t>(p[0])) << 32 |
+                                static_cast<uint32_t>(p[1]));
 }
 inline void put_long(int32_t *p, int64_t value) {
     p[0] = static_cast<int32_t>(value >> 32);

@@ -25,7 +25,8 @@ int64_t remainder(int64_t a, int64_t b) { return b == -1 ? 0 : a % b; }
 // Rounds toward zero; what does not fit becomes the nearest value, NaN zero.
 template <typename Int, typename Float>
 Int to_integer(Float x) {
-    constexpr Float limit = static_cast<Float>(std::numeric_limits<Int>::max()) + 1;  // a power of 2 once rounded
+    constexpr Float limit =
+        static_cast<Float>(std::numeric_limits<Int>::max()) + 1;  // a power of 2 once rounded
     if (x != x) return 0;
     if (x >= limit) return std::numeric_limits<Int>::max();
     if (x < -limit) return std::numeric_limits<Int>::min();
@@ -84,7 +85,8 @@ fieldblock *resolve_field(ClassClass *cb, int index, bool want_static, bool stor
     if (!cp_resolved(cp, index) && !resolve(cp, index, ee, 1 << CONSTANT_Fieldref)) return nullptr;
     fieldblock *fb = cp[index].fb;
     if (!(fb->access & ACC_STATIC) == want_static) {
-        std::string text = std::string(fb->clazz->name) + ": field " + fb->name + (want_static ? " is not" : " is") + " static";
+        std::string text = std::string(fb->clazz->name) + ": field " + fb->name +
+                           (want_static ? " is not" : " is") + " static";
         throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
         return nullptr;
     }
@@ -131,7 +133,8 @@ methodblock *find_implementation(const Object *receiver, const methodblock *mb, 
         if (entry.interface == mb->fb.clazz) return cb->cbMethodTable->methods[entry.slots[mb->fb.u.offset]];
     }
     char name[256], interface[256];
-    std::string text = std::string("class ") + class_text(cb->name, name, sizeof name) + " does not implement interface " +
+    std::string text = std::string("class ") + class_text(cb->name, name, sizeof name) +
+                       " does not implement interface " +
                        class_text(mb->fb.clazz->name, interface, sizeof interface);
     throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
     return nullptr;
@@ -186,58 +189,58 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
     const uint8_t *pc = code;
     int32_t *sp = stack;  // next free word
 
-    const char *error;           // for `fail`
-    const char *error_text;      //
-    char number[16];             // the text when it is an index
-    methodblock *callee;         // for `call`
-    Object *receiver;            //
-    int length;                  //
+    const char *error;       // for `fail`
+    const char *error_text;  //
+    char number[16];         // the text when it is an index
+    methodblock *callee;     // for `call`
+    Object *receiver;        //
+    int length;              //
 
 #define NEXT(n)    \
     {              \
         pc += (n); \
         continue;  \
     }
-#define FAIL(name, text)             \
-    {                                \
-        error = "java/lang/" name;   \
-        error_text = text;           \
-        goto fail;                   \
+#define FAIL(name, text)           \
+    {                              \
+        error = "java/lang/" name; \
+        error_text = text;         \
+        goto fail;                 \
     }
-#define BINARY(type, get, put, words, expression)                  \
-    {                                                              \
-        type a = get(sp - 2 * (words)), b = get(sp - (words));     \
-        put(sp - 2 * (words), expression);                         \
-        sp -= (words);                                             \
-        NEXT(1)                                                    \
+#define BINARY(type, get, put, words, expression)              \
+    {                                                          \
+        type a = get(sp - 2 * (words)), b = get(sp - (words)); \
+        put(sp - 2 * (words), expression);                     \
+        sp -= (words);                                         \
+        NEXT(1)                                                \
     }
 #define BRANCH(taken) NEXT((taken) ? read_s2(pc + 1) : 3)
-#define CHECK_ELEMENT(p)                                                           \
-    if (!get_ref(p)) FAIL("NullPointerException", nullptr)                         \
+#define CHECK_ELEMENT(p)                                                              \
+    if (!get_ref(p)) FAIL("NullPointerException", nullptr)                            \
     if (static_cast<uint32_t>((p)[1]) >= static_cast<uint32_t>(get_ref(p)->length)) { \
-        snprintf(number, sizeof number, "%d", (p)[1]);                             \
-        FAIL("ArrayIndexOutOfBoundsException", number)                             \
+        snprintf(number, sizeof number, "%d", (p)[1]);                                \
+        FAIL("ArrayIndexOutOfBoundsException", number)                                \
     }
-#define LOAD_ELEMENT(type)           \
-    {                                \
-        CHECK_ELEMENT(sp - 2)        \
+#define LOAD_ELEMENT(type)              \
+    {                                   \
+        CHECK_ELEMENT(sp - 2)           \
         sp[-2] = element<type>(sp - 2); \
-        --sp;                        \
-        NEXT(1)                      \
+        --sp;                           \
+        NEXT(1)                         \
     }
-#define STORE_ELEMENT(type)                                  \
-    {                                                        \
-        CHECK_ELEMENT(sp - 3)                                \
-        element<type>(sp - 3) = static_cast<type>(sp[-1]);   \
-        sp -= 3;                                             \
-        NEXT(1)                                              \
+#define STORE_ELEMENT(type)                                \
+    {                                                      \
+        CHECK_ELEMENT(sp - 3)                              \
+        element<type>(sp - 3) = static_cast<type>(sp[-1]); \
+        sp -= 3;                                           \
+        NEXT(1)                                            \
     }
-#define CONVERT(from_words, to_words, put, get, type) \
-    {                                                 \
+#define CONVERT(from_words, to_words, put, get, type)           \
+    {                                                           \
         auto value = static_cast<type>(get(sp - (from_words))); \
-        sp += (to_words) - (from_words);              \
-        put(sp - (to_words), value);                  \
-        NEXT(1)                                       \
+        sp += (to_words) - (from_words);                        \
+        put(sp - (to_words), value);                            \
+        NEXT(1)                                                 \
     }
 
     auto get_int = [](const int32_t *p) { return *p; };
@@ -310,17 +313,17 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 sp[1] = locals[pc[1] + 1];
                 sp += 2;
                 NEXT(2)
-#define LOAD_LOCAL(n)       \
-    case op_iload_##n:      \
-    case op_fload_##n:      \
-    case op_aload_##n:      \
-        *sp++ = locals[n];  \
-        NEXT(1)             \
-    case op_lload_##n:      \
-    case op_dload_##n:      \
-        sp[0] = locals[n];  \
+#define LOAD_LOCAL(n)          \
+    case op_iload_##n:         \
+    case op_fload_##n:         \
+    case op_aload_##n:         \
+        *sp++ = locals[n];     \
+        NEXT(1)                \
+    case op_lload_##n:         \
+    case op_dload_##n:         \
+        sp[0] = locals[n];     \
         sp[1] = locals[n + 1]; \
-        sp += 2;            \
+        sp += 2;               \
         NEXT(1)
                 LOAD_LOCAL(0)
                 LOAD_LOCAL(1)
@@ -504,9 +507,9 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             case op_lmul:
                 BINARY(int64_t, get_long, put_long, 2, a * b)
             case op_fmul:
-                BINARY(float, get_float, put_float, 1, a * b)
+                BINARY(float, get_float, put_float, 1, a *b)
             case op_dmul:
-                BINARY(double, get_double, put_double, 2, a * b)
+                BINARY(double, get_double, put_double, 2, a *b)
             case op_idiv:
                 if (sp[-1] == 0) FAIL("ArithmeticException", "/ by zero")
                 BINARY(int32_t, get_int, put_int, 1, divide(a, b))
@@ -770,7 +773,8 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 if (!callee) goto thrown;
                 receiver = get_ref(sp - callee->args_size);
                 if (!receiver) FAIL("NullPointerException", nullptr)
-                if (is_super_call(cb, callee)) callee = cb->superclass->cbMethodTable->methods[callee->fb.u.offset];
+                if (is_super_call(cb, callee))
+                    callee = cb->superclass->cbMethodTable->methods[callee->fb.u.offset];
                 length = 3;
                 goto call;
             case op_invokestatic:
@@ -858,14 +862,14 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 FAIL("InternalError", "unknown instruction")
         }
 
-    call: {
+    call : {
         sp -= callee->args_size;
         MethodResult returned;
         if (runs_in_machine(callee)) {
             run_method(callee, receiver, sp, &returned, ee);
         } else {
-            host_call(&frame, callee, receiver, callee->args_size, sp, is_static(callee) != 0, result_kind(callee),
-                      &returned);
+            host_call(&frame, callee, receiver, callee->args_size, sp, is_static(callee) != 0,
+                      result_kind(callee), &returned);
         }
         if (ee->exception_pending) goto thrown;
         if (callee->result_type == 'J' || callee->result_type == 'D') {

@@ -45,7 +45,10 @@ inline ClassClass *&pool_class(cp_item *cp) { return reinterpret_cast<ClassClass
 // ---- Exceptions
 void set_backtrace(Object *exception, ExecEnv *ee);
 Object *get_backtrace(Object *exception);
+std::string exception_text(Object *exception);  // its message, "" for none
 Object *new_initializer_error(Object *cause, ExecEnv *ee);
+
+std::string string_utf8(Object *string);
 
 bool same_package(const ClassClass *a, const ClassClass *b);
 

@@ -1,6 +1,5 @@
-// Starts a program: the main thread's object, `main` with its arguments, and the wait for other threads.
+// Where Java begins: the program's `main`, and the life of a thread.
 
-#include <cstdio>
 #include <cstring>
 
 #include "host/execution.h"
@@ -8,12 +7,6 @@
 namespace host {
 
 namespace {
-
-// Calls a private static method of java/lang/Thread, which holds what threads do in Java.
-bool call_thread(const char *name, const char *signature, MethodResult *result, ExecEnv *ee) {
-    ClassClass *cb = find_class("java/lang/Thread", ee);
-    return cb && init_class(cb, ee) && call_java(find_method(cb, name, signature), nullptr, nullptr, result, ee);
-}
 
 Object *make_arguments(int argc, char **argv, ExecEnv *ee) {
     Object *array = new_reference_array(class_String, argc, ee);
@@ -25,7 +18,9 @@ Object *make_arguments(int argc, char **argv, ExecEnv *ee) {
     return array;
 }
 
-bool call_main(const char *class_name, int argc, char **argv, ExecEnv *ee) {
+}  // namespace
+
+bool run_main(const char *class_name, int argc, char **argv, ExecEnv *ee) {
     std::string name = class_name;
     for (char &c : name) {
         if (c == '.') c = '/';
@@ -34,25 +29,14 @@ bool call_main(const char *class_name, int argc, char **argv, ExecEnv *ee) {
     if (!cb) return false;
     methodblock *main = find_method(cb, "main", "([Ljava/lang/String;)V");
     if (!main || !is_static(main) || !(main->fb.access & ACC_PUBLIC)) {
-        throw_error(ee, "java/lang/NoSuchMethodError", (name + ": no public static void main(String[])").c_str());
+        throw_error(ee, "java/lang/NoSuchMethodError",
+                    (name + ": no public static void main(String[])").c_str());
         return false;
     }
     if (!init_class(cb, ee)) return false;
     Object *arguments = make_arguments(argc, argv, ee);
     int word = reinterpret_cast<int>(arguments);
     return arguments && call_java(main, nullptr, &word, nullptr, ee);
-}
-
-}  // namespace
-
-bool run_main(const char *class_name, int argc, char **argv, ExecEnv *ee) {
-    MethodResult thread;
-    if (!call_thread("attachMain", "()Ljava/lang/Thread;", &thread, ee)) return false;
-    ee->thread = thread.ref;
-    bool ok = call_main(class_name, argc, argv, ee);
-    if (!ok) print_uncaught(take_exception(ee), ee);
-    call_thread("awaitOthers", "()V", nullptr, ee);
-    return ok;
 }
 
 void run_thread(ExecEnv *ee) {

@@ -54,11 +54,13 @@ bool find_member(cp_item *cp, int index, ExecEnv *ee, void **found) {
         if (!member) return fail(ee, "java/lang/NoSuchFieldError", text);
     } else {
         if (tag == CONSTANT_InterfaceMethodref && !is_interface(cb)) {
-            return fail(ee, "java/lang/IncompatibleClassChangeError", std::string(cb->name) + " is no interface");
+            return fail(ee, "java/lang/IncompatibleClassChangeError",
+                        std::string(cb->name) + " is no interface");
         }
         methodblock *mb = find_method(cb, name, signature);
         // A constructor is not inherited.
-        if (!mb || (*name == '<' && mb->fb.clazz != cb)) return fail(ee, "java/lang/NoSuchMethodError", text + signature);
+        if (!mb || (*name == '<' && mb->fb.clazz != cb))
+            return fail(ee, "java/lang/NoSuchMethodError", text + signature);
         member = &mb->fb;
     }
     if (!may_use(pool_class(cp), member)) return fail(ee, "java/lang/IllegalAccessError", text);
@@ -74,7 +76,8 @@ bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
     int tag = cp_tag(cp, index);
     if (!(mask >> tag & 1)) {
         return fail(ee, "java/lang/IncompatibleClassChangeError",
-                    std::string(pool_class(cp)->name) + ": constant " + std::to_string(index) + " is of another kind");
+                    std::string(pool_class(cp)->name) + ": constant " + std::to_string(index) +
+                        " is of another kind");
     }
     if (cp_resolved(cp, index)) return true;
     cp_item value;

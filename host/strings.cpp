@@ -19,7 +19,10 @@ std::u16string decode(const char *utf8) {
     std::u16string text;
     auto p = reinterpret_cast<const uint8_t *>(utf8);
     while (uint8_t c = *p++) {
-        int n = (c & 0xE0) == 0xC0 ? 1 : (c & 0xF0) == 0xE0 ? 2 : (c & 0xF8) == 0xF0 ? 3 : 0;  // bytes that follow
+        int n = (c & 0xE0) == 0xC0   ? 1
+                : (c & 0xF0) == 0xE0 ? 2
+                : (c & 0xF8) == 0xF0 ? 3
+                                     : 0;  // bytes that follow
         for (int i = 0; i < n; ++i) {
             if ((p[i] & 0xC0) != 0x80) n = 0;
         }
@@ -79,6 +82,14 @@ Object *intern_string(Object *object, ExecEnv *) {
     const char16_t *chars = elements<char16_t>(string->value) + string->offset;
     std::lock_guard guard(lock);
     return strings.try_emplace({chars, static_cast<size_t>(string->count)}, object).first->second;
+}
+
+std::string string_utf8(Object *object) {
+    int count = static_cast<StringObject *>(object)->count;
+    std::string text(3 * count + 1, 0);
+    string_text(object, text.data(), static_cast<int>(text.size()));
+    text.resize(strlen(text.c_str()));
+    return text;
 }
 
 char *string_text(Object *object, char *buf, int size) {

@@ -22,7 +22,14 @@ void set_backtrace(Object *exception, ExecEnv *ee) {
     reference_field(exception, "backtrace", "Ljava/lang/Object;") = stack_trace(ee);
 }
 
-Object *get_backtrace(Object *exception) { return reference_field(exception, "backtrace", "Ljava/lang/Object;"); }
+Object *get_backtrace(Object *exception) {
+    return reference_field(exception, "backtrace", "Ljava/lang/Object;");
+}
+
+std::string exception_text(Object *exception) {
+    Object *message = reference_field(exception, "detailMessage", "Ljava/lang/String;");
+    return message ? string_utf8(message) : "";
+}
 
 Object *new_throwable(const char *class_name, const char *text, ExecEnv *ee) {
     if (!class_Throwable || !class_String) {  // the machine has not begun yet
@@ -50,15 +57,13 @@ Object *new_initializer_error(Object *cause, ExecEnv *ee) {
 }
 
 void print_uncaught(Object *exception, ExecEnv *ee) {
-    methodblock *report = find_method(find_class("java/lang/Thread", ee), "uncaught", "(Ljava/lang/Throwable;)V");
+    methodblock *report =
+        find_method(find_class("java/lang/Thread", ee), "uncaught", "(Ljava/lang/Throwable;)V");
     int argument = reinterpret_cast<int>(exception);
     if (call_java(report, nullptr, &argument, nullptr, ee)) return;
     // Not even that works: without Java's help.
     take_exception(ee);
-    char name[256], message[512];
-    class_text(class_of(exception)->name, name, sizeof name);
-    string_text(reference_field(exception, "detailMessage", "Ljava/lang/String;"), message, sizeof message);
-    fprintf(stderr, "%s: %s\n", name, message);
+    fprintf(stderr, "%s: %s\n", class_of(exception)->name, exception_text(exception).c_str());
 }
 
 }  // namespace host

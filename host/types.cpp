@@ -32,7 +32,8 @@ bool is_kind_of(ClassClass *cb, ClassClass *of) {
 bool same_package(const ClassClass *a, const ClassClass *b) {
     const char *end_a = strrchr(a->name, '/'), *end_b = strrchr(b->name, '/');
     size_t length = end_a ? end_a - a->name : 0;
-    return length == static_cast<size_t>(end_b ? end_b - b->name : 0) && memcmp(a->name, b->name, length) == 0;
+    return length == static_cast<size_t>(end_b ? end_b - b->name : 0) &&
+           memcmp(a->name, b->name, length) == 0;
 }
 
 bool may_access(ClassClass *from, ClassClass *to) {
@@ -41,8 +42,8 @@ bool may_access(ClassClass *from, ClassClass *to) {
 }
 
 bool is_super_call(ClassClass *current, methodblock *mb) {
-    return !(mb->fb.access & (ACC_PRIVATE | ACC_STATIC)) && mb->fb.name[0] != '<' && current != mb->fb.clazz &&
-           is_subclass(current, mb->fb.clazz);
+    return !(mb->fb.access & (ACC_PRIVATE | ACC_STATIC)) && mb->fb.name[0] != '<' &&
+           current != mb->fb.clazz && is_subclass(current, mb->fb.clazz);
 }
 
 fieldblock *find_field(ClassClass *cb, const char *name, const char *signature) {
