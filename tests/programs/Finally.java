@@ -1,0 +1,163 @@
+/** Nested try, catch and finally: which blocks run, in which order, and what comes out. */
+public class Finally {
+    private static StringBuffer trace = new StringBuffer();
+
+    private static void step(String what) { trace.append(what).append(' '); }
+
+    private static void expect(String what, String expected) {
+        Check.equal(what, trace.toString().trim(), expected);
+        trace = new StringBuffer();
+    }
+
+    private static int fail(String message) { throw new IllegalStateException(message); }
+
+    /** Leaves three nested regions in the way that `how` names. */
+    private static int leave(int how) {
+        int value = 1;
+        for (int i = 0; i < 3; i++) {
+            try {
+                step("a" + i);
+                try {
+                    step("b");
+                    try {
+                        value += i;
+                        if (how == 0) return value;
+                        if (how == 1) break;
+                        if (how == 2) continue;
+                        if (how == 3) fail("inner");
+                        if (how == 4 && i == 1) return 10 / (value - value);
+                    } catch (ArithmeticException e) {
+                        step("divided");
+                        throw new IllegalStateException("from catch");
+                    } finally {
+                        step("c");
+                        value *= 10;  // too late for `return value`
+                    }
+                } finally {
+                    step("d");
+                    if (how == 5 && i == 2) fail("from finally");
+                }
+                step("e");
+            } catch (IllegalStateException e) {
+                step(e.getMessage());
+                if (how == 3 && i == 1) return -1;
+            } finally {
+                step("f");
+            }
+        }
+        return value;
+    }
+
+    /** A return in finally wins over a return and over an exception. */
+    private static int override(boolean thrown) {
+        while (true) {
+            try {
+                try {
+                    if (thrown) fail("lost");
+                    return 1;
+                } finally {
+                    step("inner");
+                    if (!thrown) break;
+                }
+            } finally {
+                step("outer");
+                return 2;
+            }
+        }
+    }
+
+    /** The value of each type is kept over the finally block. */
+    private static long keepLong(long a) {
+        try {
+            return a + 1;
+        } finally {
+            a = 0;
+            step("long");
+        }
+    }
+
+    private static double keepDouble(double a) {
+        try {
+            return a / 2;
+        } finally {
+            a = 0;
+            step("double");
+        }
+    }
+
+    private static String keepString(String a) {
+        try {
+            return a + "!";
+        } finally {
+            a = null;
+            step("string");
+        }
+    }
+
+    private static final Object lock = new Object();
+
+    /** Whether the monitor is free again after every way out of its block. */
+    private static int locked(int how) {
+        for (int i = 0; i < 2; i++) {
+            synchronized (lock) {
+                synchronized (lock) {
+                    if (how == 0) return 1;
+                    if (how == 1) continue;
+                    if (how == 2) fail("locked");
+                }
+            }
+        }
+        return 0;
+    }
+
+    private static void free(String how) throws InterruptedException {
+        final boolean[] entered = new boolean[1];
+        Thread other = new Thread() {
+            public void run() {
+                synchronized (lock) {
+                    entered[0] = true;
+                }
+            }
+        };
+        other.start();
+        other.join(10000);
+        Check.that("lock is free after " + how, entered[0]);
+    }
+
+    public static void main(String[] args) throws InterruptedException {
+        Check.equal("return", leave(0), 1);
+        expect("return", "a0 b c d f");
+        Check.equal("break", leave(1), 10);
+        expect("break", "a0 b c d f");
+        Check.equal("continue", leave(2), ((1 * 10 + 1) * 10 + 2) * 10);
+        expect("continue", "a0 b c d f a1 b c d f a2 b c d f");
+        Check.equal("exception", leave(3), -1);
+        expect("exception", "a0 b c d inner f a1 b c d inner f");
+        Check.equal("exception in catch", leave(4), ((1 * 10 + 1) * 10 + 2) * 10);
+        expect("exception in catch", "a0 b c d e f a1 b divided c d from catch f a2 b c d e f");
+        Check.equal("exception in finally", leave(5), ((1 * 10 + 1) * 10 + 2) * 10);
+        expect("exception in finally", "a0 b c d e f a1 b c d e f a2 b c d from finally f");
+        Check.equal("return over exception", override(true), 2);
+        expect("return over exception", "inner outer");
+        Check.equal("return over break", override(false), 2);
+        expect("return over break", "inner outer");
+
+        Check.equal("long", keepLong(0xFFFFFFFFL), 0x100000000L);
+        Check.equal("double", keepDouble(3), 1.5);
+        Check.equal("string", keepString("a"), "a!");
+        expect("kept values", "long double string");
+
+        Check.equal("return from synchronized", locked(0), 1);
+        free("return");
+        Check.equal("continue from synchronized", locked(1), 0);
+        free("continue");
+        try {
+            locked(2);
+        } catch (IllegalStateException e) {
+            step(e.getMessage());
+        }
+        expect("exception from synchronized", "locked");
+        free("exception");
+        Check.done();
+    }
+}

@@ -1,0 +1,162 @@
+import java.util.Vector;
+
+/** Eight threads on shared monitors: nothing is lost, nobody waits for ever. */
+public class Monitors {
+    private static final int THREADS = 8;
+
+    private static int count;
+    private int own;
+
+    static synchronized void countStatic() { count++; }
+
+    synchronized void countOwn(int depth) {
+        own++;
+        if (depth > 0) countOwn(depth - 1);
+    }
+
+    /** Room for one: `put` waits while it is full, `take` while it is empty. */
+    static class Slot {
+        private Object content;
+
+        synchronized void put(Object o) throws InterruptedException {
+            while (content != null) wait();
+            content = o;
+            notifyAll();
+        }
+
+        synchronized Object take() throws InterruptedException {
+            while (content == null) wait();
+            Object taken = content;
+            content = null;
+            notifyAll();
+            return taken;
+        }
+    }
+
+    interface Job {
+        void run(int thread) throws Exception;
+    }
+
+    private static void inThreads(final Job job) throws InterruptedException {
+        Thread[] threads = new Thread[THREADS];
+        for (int i = 0; i < THREADS; i++) {
+            final int own = i;
+            threads[i] = new Thread("worker " + i) {
+                public void run() {
+                    try {
+                        job.run(own);
+                    } catch (Exception e) {
+                        Check.that("no " + e, false);
+                    }
+                }
+            };
+            threads[i].start();
+        }
+        for (int i = 0; i < THREADS; i++) threads[i].join();
+    }
+
+    private static void counters() throws InterruptedException {
+        final Monitors shared = new Monitors();
+        final int[] cells = new int[3];
+        final Vector vector = new Vector();
+        inThreads(new Job() {
+            public void run(int thread) {
+                for (int i = 0; i < 2000; i++) {
+                    countStatic();
+                    shared.countOwn(i % 4);
+                    synchronized (cells) {
+                        cells[i % 3]++;
+                    }
+                    if (i % 100 == 0) vector.addElement(new Integer(thread));
+                }
+            }
+        });
+        Check.equal("static", count, THREADS * 2000);
+        Check.equal("recursive", shared.own, THREADS * 2000 * 5 / 2);
+        Check.equal("block", cells[0] + cells[1] + cells[2], THREADS * 2000);
+        Check.equal("vector", vector.size(), THREADS * 20);
+    }
+
+    private static void handOver() throws InterruptedException {
+        final Slot slot = new Slot();
+        final int[] sums = new int[THREADS];
+        inThreads(new Job() {
+            public void run(int thread) throws InterruptedException {
+                for (int i = 1; i <= 250; i++) {
+                    if (thread % 2 == 0) slot.put(new Integer(i));
+                    else sums[thread] += ((Integer) slot.take()).intValue();
+                }
+            }
+        });
+        int sum = 0;
+        for (int i = 0; i < THREADS; i++) sum += sums[i];
+        Check.equal("handed over", sum, THREADS / 2 * 250 * 251 / 2);
+    }
+
+    /** More entries than the lock word counts, then all the way out. */
+    private static int deep(Object lock, int depth) {
+        synchronized (lock) {
+            return depth == 0 ? 0 : deep(lock, depth - 1) + 1;
+        }
+    }
+
+    private static void deepEntries() throws InterruptedException {
+        final Object lock = new Object();
+        Check.equal("entries", deep(lock, 1000), 1000);
+        inThreads(new Job() {
+            public void run(int thread) { Check.equal("entries", deep(lock, 300), 300); }
+        });
+    }
+
+    private static void interrupts() throws InterruptedException {
+        final Object lock = new Object();
+        final String[] ends = new String[2];
+        Thread waiting = new Thread() {
+            public void run() {
+                synchronized (lock) {
+                    try {
+                        lock.wait();
+                        ends[0] = "woken";
+                    } catch (InterruptedException e) {
+                        ends[0] = "interrupted";
+                    }
+                }
+                try {
+                    Thread.sleep(60000);
+                    ends[1] = "slept";
+                } catch (InterruptedException e) {
+                    ends[1] = "interrupted";
+                }
+            }
+        };
+        waiting.start();
+        waiting.interrupt();
+        for (int i = 0; i < 1000 && ends[0] == null; i++) Thread.sleep(5);
+        Check.equal("wait", ends[0], "interrupted");
+        waiting.interrupt();
+        waiting.join(30000);
+        Check.equal("sleep", ends[1], "interrupted");
+
+        synchronized (lock) {
+            long start = System.currentTimeMillis();
+            lock.wait(20);
+            long waited = System.currentTimeMillis() - start;
+            Check.that("waited " + waited + " milliseconds", waited >= 19);
+        }
+    }
+
+    public static void main(String[] args) throws InterruptedException {
+        counters();
+        handOver();
+        deepEntries();
+        interrupts();
+        Thread uncaught = new Thread() {
+            public void run() { throw new ThreadDeath(); }
+        };
+        uncaught.start();
+        uncaught.join();
+        Check.that("ended", !uncaught.isAlive());
+        Check.equal("name", Thread.currentThread().getName(), "main");
+        Check.done();
+    }
+}

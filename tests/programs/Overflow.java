@@ -1,0 +1,56 @@
+/** Recursion without end, several times and in several threads: each time an error that can be caught, and life goes on. */
+public class Overflow {
+    private static int depth;
+
+    private static int endless(int n) {
+        depth = n;
+        return endless(n + 1) + 1;
+    }
+
+    private static double wide(double a, long b, Object c) {
+        try {
+            return wide(a + 1, b + 1, c) + a;
+        } finally {
+            b++;  // runs on the way up, close to the end of the stack
+        }
+    }
+
+    private int locked;
+
+    private synchronized void synchronizedly() {
+        locked++;
+        synchronizedly();
+    }
+
+    private static String dive(int kind) {
+        try {
+            if (kind == 0) endless(0);
+            if (kind == 1) wide(0, 0, "x");
+            if (kind == 2) new Overflow().synchronizedly();
+            return "came back";
+        } catch (StackOverflowError e) {
+            return "overflow";
+        }
+    }
+
+    private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
+
+    public static void main(String[] args) throws InterruptedException {
+        for (int i = 0; i < 9; i++) {
+            Check.equal("dive " + i, dive(i % 3), "overflow");
+            Check.equal("life goes on", fibonacci(15), 610);
+        }
+        Check.that("depth " + depth, depth > 1000);
+
+        Thread[] threads = new Thread[4];
+        for (int i = 0; i < threads.length; i++) {
+            final int kind = i % 3;
+            threads[i] = new Thread() {
+                public void run() { Check.equal("dive in a thread", dive(kind) + dive(kind), "overflowoverflow"); }
+            };
+            threads[i].start();
+        }
+        for (int i = 0; i < threads.length; i++) threads[i].join();
+        Check.done();
+    }
+}
