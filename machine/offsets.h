@@ -10,6 +10,8 @@
 
 #define MB_CLASS 0x00
 #define MB_ACCESS 0x10
+#define MB_ACCESS_STATIC 0x0008
+#define MB_ACCESS_NATIVE 0x0100
 #define MB_SLOT 0x14
 #define MB_INVOKER 0x38
 #define MB_ARGS_SIZE 0x3C
@@ -61,6 +63,7 @@ static_assert(EE_EXCEPTION_PENDING == offsetof(ExecEnv, exception_pending) &&
               EE_EXCEPTION == offsetof(ExecEnv, exception) && EE_ZONE_OPEN == offsetof(ExecEnv, zone_open) &&
               EE_EXEC_MODE == offsetof(ExecEnv, exec_mode) &&
               EE_LAST_FRAME == offsetof(ExecEnv, last_frame) && EE_LOCK_ID == offsetof(ExecEnv, lock_id));
+static_assert(MB_ACCESS_STATIC == ACC_STATIC && MB_ACCESS_NATIVE == ACC_NATIVE);
 static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offsetof(methodblock, fb.u) &&
               MB_INVOKER == offsetof(methodblock, invoker) &&
               MB_ARGS_SIZE == offsetof(methodblock, args_size) &&
