@@ -48,28 +48,6 @@ enum ExceptionCode : uint32_t {
     EXC_OUT_OF_MEMORY = 0xE0000011,
 };
 
-// The catch-frame table of a compiled method. `exception_table[0].compiled_CatchFrame` leads to one cf_jit
-// for each entry of the exception table; the first of them to one ccf for each try region.
-struct CatcherEntry {
-    uint32_t reserved;
-    const char *exc_name;  // name of the caught class, 0 = any
-    void *hdlr;            // code address
-    int32_t use_object;    // 0: the handler does not use the exception object
-};
-
-struct ccf {
-    int32_t n_catcher;  // -1 for a region equal to the one before it
-    CatcherEntry *entry_top;
-};
-
-struct cf_jit {
-    int32_t start, end;  // blocks
-    intptr_t handler;    // block, after code emission its code address
-    ccf *regions;        // in entry 0
-    int16_t catchType;
-    int16_t reserved;
-};
-
 // Position in a stack of interpreted and compiled frames, owned by the caller; the routines of the frame
 // table fill and read it.
 struct FrameTraverser {
@@ -104,6 +82,4 @@ static_assert(sizeof(ExceptionContext) == 0xB0 && offsetof(ExceptionContext, x87
               offsetof(ExceptionContext, ecx) == 0x90 && offsetof(ExceptionContext, ebp) == 0x98 &&
               offsetof(ExceptionContext, eip) == 0x9C && offsetof(ExceptionContext, esp) == 0xA8 &&
               offsetof(ExceptionContext, ss) == 0xAC);
-static_assert(sizeof(CatcherEntry) == 16 && offsetof(CatcherEntry, exc_name) == 4 && sizeof(ccf) == 8 &&
-              sizeof(cf_jit) == 20 && offsetof(cf_jit, regions) == 12);
 static_assert(sizeof(FrameTraverser) == 32 && FRAME_TABLE_SIZE == 17);

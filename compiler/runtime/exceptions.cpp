@@ -1,0 +1,259 @@
+// Finds the Java handler of an exception that compiled code raised or that the processor found in it.
+//
+// The handlers' records form a chain, newest first: one for each compiled method with an exception table, one
+// for each frame of the machine. The search walks it outward. It releases the monitors that the frames it
+// passes hold, and rewrites the context so that execution goes on at the Java handler. Frames without a
+// record are passed over; their callers get their registers back because a method that calls others saves
+// them all on entry, or, with UNWIND_STACK, because the search restores what each frame saved.
+//
+// A frame of the machine always accepts: the interpreter looks through its own tables.
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+#include "ir/catch_frame.h"
+#include "ir/frame.h"
+#include "machine/kernel.h"
+#include "machine/link_vector.h"
+#include "machine/offsets.h"
+#include "runtime/java_exception.h"
+#include "runtime/stack_walk.h"
+#include "trace/trace.h"
+
+bool unwind_stack;
+
+extern "C" const char guard_stack_again[];
+
+namespace {
+
+constexpr uint32_t GUARD_DISTANCE = 0x2000;  // nearer to the end of the stack it cannot grow
+constexpr uint32_t REPORT_UNWINDING = 0x17;  // flags of a report that nobody may resume
+
+// The monitors that a frame holds: a list through the frames that entered them.
+struct HeldMonitor {
+    HeldMonitor *next;
+    Object *object;
+};
+
+// The words around a registration record, the same in compiled frames and in those of the machine.
+struct HandlerFrame {
+    HeldMonitor *held_monitors;
+    uint32_t esp;  // at which a handler of this frame starts
+    ExecEnv *ee;
+    Registration registration;
+    const uint8_t *bytecode_pc;  // only in frames of the machine
+};
+static_assert(offsetof(HandlerFrame, registration) - offsetof(HandlerFrame, esp) == -REG_HANDLER_ESP &&
+              offsetof(HandlerFrame, registration) - offsetof(HandlerFrame, held_monitors) ==
+                  -REG_HELD_MONITORS);
+
+HandlerFrame *frame_of(Registration *record) {
+    return reinterpret_cast<HandlerFrame *>(reinterpret_cast<char *>(record) + REG_HELD_MONITORS);
+}
+
+// Lets walks see the compiled frame in which the exception was raised.
+void push_raising_frame(LastFrame *record, ExecEnv *ee, const ExceptionContext *context) {
+    record->previous = reinterpret_cast<uintptr_t>(ee->last_frame) | LAST_FRAME_HANDLER;
+    record->words[0] = reinterpret_cast<uintptr_t>(&record->words[3]) | 1;
+    record->words[1] = context->esp;
+    record->words[2] = context->ebp;
+    record->words[3] = context->eip;
+    ee->last_frame = record;
+}
+
+void pop_abandoned_frames(ExecEnv *ee, uint32_t esp) {
+    while (ee->last_frame && reinterpret_cast<uintptr_t>(ee->last_frame) < esp) {
+        ee->last_frame = reinterpret_cast<LastFrame *>(ee->last_frame->previous & ~3u);
+    }
+}
+
+void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
+    if (!frame->held_monitors) return;
+    uint32_t pending = ee->exception_pending;
+    Object *exception = ee->exception;
+    ee->exception_pending = 0;
+    for (HeldMonitor *held = frame->held_monitors; held; held = held->next)
+        vm.monitors->exit(held->object, ee);
+    frame->held_monitors = nullptr;
+    jit_assert(!ee->exception_pending);
+    ee->exception_pending = pending;
+    ee->exception = exception;
+}
+
+bool catches(const catcher &c, const ClassClass *exception_class) {
+    if (!c.exc_name) return true;
+    for (const ClassClass *cb = exception_class; cb->superclass; cb = cb->superclass) {
+        if (!std::strcmp(cb->name, c.exc_name)) return true;
+    }
+    return false;
+}
+
+// Code address of the handler for an exception of this class in the try region; 0 = none.
+void *testCatcher(int region, const cf_jit *table, const ClassClass *exception_class) {
+    if (region == -1) return nullptr;
+    const ccf &catchers = table->regions[region];
+    for (int i = 0; i < catchers.n_catcher; ++i) {
+        if (catches(catchers.entry_top[i], exception_class)) return catchers.entry_top[i].hdlr;
+    }
+    return nullptr;
+}
+
+// Takes back what the frames between the raising one and the handler's have saved.
+void restore_registers(ExecEnv *ee, const Registration *handler, ExceptionContext *context) {
+    const char *handler_bottom = reinterpret_cast<const char *>(handler) - FRAME_REGISTRATION;
+    for (FrameWalk walk = newest_frame(ee); walk.code && frame_bottom(walk) < handler_bottom;
+         step_outward(&walk)) {
+        restore_saved_registers(walk, context);
+    }
+}
+
+// ---- The three kinds of frames. True: the context says where to go on.
+
+bool catch_in_compiled_frame(HandlerFrame *frame, Object *exception, ExceptionContext *context) {
+    const Registration &record = frame->registration;
+    ExecEnv *ee = frame->ee;
+    auto *table = static_cast<const cf_jit *>(record.mb->exception_table[0].compiled_CatchFrame);
+    void *handler = testCatcher(record.try_region, table, class_of(exception));
+    release_monitors(frame, ee);
+    if (!handler) return false;
+    print_rtfile("%%%%%% caught by %s.%s%s\n", record.mb->fb.clazz->name, record.mb->fb.name,
+                 record.mb->fb.signature);
+    if (unwind_stack) restore_registers(ee, &record, context);
+    ee->exception_pending = 0;
+    context->eip = reinterpret_cast<uintptr_t>(handler);
+    context->esp = frame->esp;
+    context->eax = reinterpret_cast<uintptr_t>(exception);
+    ee->exec_mode = EXEC_COMPILED;
+    return true;
+}
+
+bool catch_in_machine_frame(HandlerFrame *frame, Object *exception, ExceptionContext *context) {
+    const Registration &record = frame->registration;
+    ExecEnv *ee = frame->ee;
+    int use_object = 0;
+    void *handler =
+        vm.catch_search(frame->bytecode_pc, record.mb, class_of(exception), 0, 0, 0, ee, &use_object);
+    release_monitors(frame, ee);
+    if (!handler) return false;
+    context->eip = reinterpret_cast<uintptr_t>(vm.catch_resume);
+    context->esi = reinterpret_cast<uintptr_t>(handler);
+    context->ebp = reinterpret_cast<uintptr_t>(frame) + HOST_FRAME_EBP;
+    context->esp = frame->esp;
+    context->eax = reinterpret_cast<uintptr_t>(exception);
+    ee->exec_mode = EXEC_BYTECODE;
+    return true;
+}
+
+// The outermost record: nobody caught the exception. It names the routine that reports it.
+void leave_thread(HandlerFrame *frame, ExceptionContext *context) {
+    release_monitors(frame, frame->ee);
+    context->eip = frame->esp;
+    context->esp = reinterpret_cast<uintptr_t>(frame);
+    context->ebp = reinterpret_cast<uintptr_t>(frame) + HOST_FRAME_EBP;
+    frame->ee->exec_mode = EXEC_BYTECODE;
+}
+
+// ---- Faults that are no exceptions
+
+// The smallest integer divided by -1 overflows, and the processor reports it like a division by zero. With
+// the high half of the dividend cleared the instruction gives what Java wants: the same number, remainder 0.
+bool mend_division(const ExceptionReport *report, ExceptionContext *context) {
+    if (report->code != EXC_DIVIDE && report->code != EXC_INTEGER_OVERFLOW) return false;
+    if (context->eax != 0x80000000 || context->edx != 0xFFFFFFFF || !lookup_code(report->address))
+        return false;
+    const uint32_t *divisor;
+    switch (static_cast<const uint8_t *>(report->address)[1]) {
+        case 0xF9:
+            divisor = &context->ecx;
+            break;
+        case 0xFB:
+            divisor = &context->ebx;
+            break;
+        case 0xFD:
+            divisor = &context->ebp;
+            break;
+        case 0xFE:
+            divisor = &context->esi;
+            break;
+        case 0xFF:
+            divisor = &context->edi;
+            break;
+        default:
+            return false;
+    }
+    if (*divisor != 0xFFFFFFFF) return false;
+    print_rtfile("+++ 0xffffffff:0x80000000/0xffffffff at %8x\n", context->eip);
+    context->edx = 0;
+    return true;
+}
+
+// A guard page that was touched at the very end of the stack means that it cannot grow.
+bool is_end_of_stack(const ExceptionContext *context) {
+    InfoBlocks blocks;
+    return !TskGetInfoBlocks(&blocks) &&
+           context->esp - reinterpret_cast<uintptr_t>(blocks.low) < GUARD_DISTANCE;
+}
+
+int handle(ExceptionReport *report, Registration *record, ExceptionContext *context) {
+    if (report->code == EXC_GUARD_PAGE) {
+        if (!is_end_of_stack(context)) return EXCEPTION_DECLINED;
+        report->code = EXC_STACK_OVERFLOW;
+    }
+    if (report->flags & REPORT_UNWINDING) return EXCEPTION_DECLINED;
+    if (mend_division(report, context)) return EXCEPTION_RESUME;
+    if (!is_java_exception(report)) return EXCEPTION_DECLINED;
+
+    ExecEnv *ee = frame_of(record)->ee;
+    print_rtfile("%%%%%% %s at %p (ee=%p)\n", exception_name(report->code), report->address,
+                 static_cast<void *>(ee));
+    LastFrame raising;
+    push_raising_frame(&raising, ee, context);
+    Object *exception = make_java_exception(report, context, ee);
+    for (;; record = record->next) {
+        HandlerFrame *frame = frame_of(record);
+        if (!record->mb) {
+            leave_thread(frame, context);
+            break;
+        }
+        print_rtfile("%%%%%% Filter %s.%s%s (ee=%p)\n", record->mb->fb.clazz->name, record->mb->fb.name,
+                     record->mb->fb.signature, static_cast<void *>(ee));
+        bool caught = record->try_region == REGISTRATION_HOST
+                          ? catch_in_machine_frame(frame, exception, context)
+                          : catch_in_compiled_frame(frame, exception, context);
+        if (caught) break;
+    }
+
+    pop_abandoned_frames(ee, context->esp);
+    asm volatile("movl %0, %%fs:0" : : "r"(record) : "memory");
+    context->x87_control = get_fpu_control_words()[0];
+    if (report->code == EXC_STACK_OVERFLOW) {
+        context->ecx = context->eip;
+        context->eip = reinterpret_cast<uintptr_t>(guard_stack_again);
+    }
+    return EXCEPTION_RESUME;
+}
+
+}  // namespace
+
+int jit_frame_sehr_handler(ExceptionReport *report, Registration *record, ExceptionContext *context) {
+    return handle(report, record, context);
+}
+
+int jit_thread_exception_handler(ExceptionReport *report, Registration *record, ExceptionContext *context) {
+    return handle(report, record, context);
+}
+
+extern "C" void rearm_guard() {
+    InfoBlocks blocks;
+    uint32_t page;
+    if (TskGetInfoBlocks(&blocks) || TskQuerySysInfo(SYSINFO_PAGE_SIZE, SYSINFO_PAGE_SIZE, &page, 4)) return;
+    char *base = reinterpret_cast<char *>((reinterpret_cast<uintptr_t>(blocks.low) + page) & -page);
+    TskSetMem(base, 3 * page, SETMEM_DECOMMIT);
+    TskSetMem(base + 2 * page, page, SETMEM_GUARD);
+}
+
+extern "C" [[noreturn]] VREG void exception_declined(const ExceptionReport *report) {
+    std::fprintf(stderr, "exception %08x at %p: no handler accepts it\n", report->code, report->address);
+    std::abort();
+}

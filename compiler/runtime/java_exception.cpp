@@ -1,0 +1,140 @@
+// Turns exception reports into Java exceptions with their messages.
+//
+// Raisers pass what a message needs in registers:
+//   EXC_ABSTRACT_METHOD, EXC_UNSATISFIED_LINK   ecx the method block
+//   EXC_ARRAY_INDEX                             edx the index
+//   EXC_INCOMPATIBLE_CLASS_CHANGE               ecx bit 1 clear: edx is a field block
+//                                               ecx bit 1 set, edx bit 0 clear: edx is a method block
+//                                               both set: the class edx does not implement the interface ecx
+//                                               ecx bit 0: the member is static now, else it was
+
+#include "runtime/java_exception.h"
+
+#include "machine/link_vector.h"
+#include "trace/trace.h"
+
+namespace {
+
+constexpr int MESSAGE_SIZE = 256;
+
+struct JavaException {
+    uint32_t code;
+    const char *trace_name;
+    const char *class_name;  // 0: no handler accepts this code
+    const char *message;     // 0: none, or composed
+};
+
+const JavaException exceptions[] = {
+    {EXC_ABSTRACT_METHOD, "ABSTRACTMETHOD", "java/lang/AbstractMethodError", nullptr},
+    {EXC_ARRAY_INDEX, "ARRAY_OUTOFBOUNDS", "java/lang/ArrayIndexOutOfBoundsException", nullptr},
+    {EXC_ARRAY_STORE, "ARRAYSTORE", "java/lang/ArrayStoreException", nullptr},
+    {0xE0000004, "CHECKCAST", nullptr, nullptr},
+    {0xE0000005, "GETPUTFIELD", nullptr, nullptr},
+    {0xE0000006, "GETPUTSTATIC", nullptr, nullptr},
+    {EXC_INCOMPATIBLE_CLASS_CHANGE, "INCOMPATIBLE_CLASS_CHANGE", "java/lang/IncompatibleClassChangeError",
+     nullptr},
+    {0xE0000008, "INTERFACE_FOUND", nullptr, nullptr},
+    {0xE0000009, "INVOKEINTERFACE", nullptr, nullptr},
+    {0xE000000A, "INVOKESTATIC", nullptr, nullptr},
+    {0xE000000B, "INVOKEVIRTUAL", nullptr, nullptr},
+    {EXC_UNSATISFIED_LINK, "LINKERROR", "java/lang/UnsatisfiedLinkError", nullptr},
+    {EXC_NULL_POINTER, "NULL_POINTER", "java/lang/NullPointerException", nullptr},
+    {EXC_PENDING, "THROWN", "", nullptr},
+    {EXC_ARITHMETIC, "DIV0", "java/lang/ArithmeticException", "/ by zero"},
+    {EXC_NEGATIVE_ARRAY_SIZE, "NEGATIVE_ARRAYSIZE", "java/lang/NegativeArraySizeException", nullptr},
+    {EXC_OUT_OF_MEMORY, "OUT_OF_MEMORY", "java/lang/OutOfMemoryError", nullptr},
+    {EXC_STACK_OVERFLOW, "STACK_OVERFLOW", "java/lang/StackOverflowError", nullptr},
+    {EXC_ACCESS_VIOLATION, "ACCESS_VIOLATION", "java/lang/NullPointerException", nullptr},
+    {EXC_DIVIDE, "INT_DIVIDE_BY_ZERO", "java/lang/ArithmeticException", "/ by zero"},
+};
+
+const JavaException *find_exception(uint32_t code) {
+    for (const JavaException &e : exceptions) {
+        if (e.code == code) return &e;
+    }
+    return nullptr;
+}
+
+// A load of an array element whose base is no null reference has left the array's memory: true, with the
+// index.
+bool is_index_fault(const ExceptionContext *context, int *index) {
+    auto *code = reinterpret_cast<const uint8_t *>(context->eip);
+    constexpr int LOAD = 0x8B, SIB_DISP8 = 0x44, NO_REGISTER = 4;
+    if (code[0] != LOAD || (code[1] & 0xC7) != SIB_DISP8) return false;
+    const uint32_t registers[] = {context->eax, context->ecx, context->edx, context->ebx, 0,
+                                  context->ebp, context->esi, context->edi};
+    int base = code[2] & 7, scaled = code[2] >> 3 & 7;
+    jit_assert(base != NO_REGISTER && scaled != NO_REGISTER);
+    *index = registers[scaled];
+    return registers[base] != 0;
+}
+
+void change_message(char *text, uint32_t ecx, uint32_t edx) {
+    char name[MESSAGE_SIZE / 2];
+    const char *negation = ecx & 1 ? "" : " did not";
+    if (!(ecx & 2)) {
+        auto *fb = reinterpret_cast<const fieldblock *>(edx);
+        vm.format(text, MESSAGE_SIZE, "%s: field %s%s used to be static",
+                  vm.class_text(fb->clazz->name, name, sizeof name), fb->name, negation);
+    } else if (!(edx & 1)) {
+        auto *mb = reinterpret_cast<const methodblock *>(edx);
+        vm.format(text, MESSAGE_SIZE, "%s: method %s%s%s used to be static",
+                  vm.class_text(mb->fb.clazz->name, name, sizeof name), mb->fb.name, mb->fb.signature,
+                  negation);
+    } else {
+        char interface[MESSAGE_SIZE / 2];
+        vm.format(
+            text, MESSAGE_SIZE, "class %s does not implement interface %s",
+            vm.class_text(reinterpret_cast<ClassClass *>(edx & ~1u)->name, name, sizeof name),
+            vm.class_text(reinterpret_cast<ClassClass *>(ecx & ~3u)->name, interface, sizeof interface));
+    }
+}
+
+}  // namespace
+
+const char *exception_name(uint32_t code) {
+    const JavaException *e = find_exception(code);
+    return e ? e->trace_name : "UNKNOWN";
+}
+
+bool is_java_exception(const ExceptionReport *report) {
+    if (report->code == EXC_ACCESS_VIOLATION || report->code == EXC_DIVIDE) {
+        auto *pc = static_cast<char *>(report->address);
+        return (pc >= vm.host_code_low && pc < vm.host_code_high) || lookup_code(pc);
+    }
+    const JavaException *e = find_exception(report->code);
+    return e && e->class_name;
+}
+
+Object *make_java_exception(const ExceptionReport *report, const ExceptionContext *context, ExecEnv *ee) {
+    uint32_t code = report->code;
+    if (code == EXC_PENDING && ee->exception) return ee->exception;
+    int index = context->edx;
+    if (code == EXC_ACCESS_VIOLATION && is_index_fault(context, &index)) code = EXC_ARRAY_INDEX;
+
+    const JavaException *e = find_exception(code);
+    char text[MESSAGE_SIZE];
+    const char *message = e->message;
+    switch (code) {
+        case EXC_ABSTRACT_METHOD:
+        case EXC_UNSATISFIED_LINK:
+            message = reinterpret_cast<methodblock *>(context->ecx)->fb.name;
+            break;
+        case EXC_ARRAY_INDEX:
+            vm.format(text, sizeof text, "%d", index);
+            message = text;
+            break;
+        case EXC_INCOMPATIBLE_CLASS_CHANGE:
+            change_message(text, context->ecx, context->edx);
+            message = text;
+            break;
+        default:
+            break;
+    }
+    ee->exception_pending = 0;
+    ee->exception = nullptr;
+    if (code != EXC_PENDING) vm.signal_error(ee, e->class_name, message);
+    if (!ee->exception) ee->exception = vm.oom_object();  // no memory for the exception itself
+    ee->exception_pending = 1;
+    return ee->exception;
+}

@@ -1,0 +1,214 @@
+// Walks over stacks that mix interpreted and compiled frames, for stack traces, security checks and
+// unwinding.
+//
+// A compiled frame is found by the return address that leads into it, or by a last-frame record when it waits
+// in the runtime; the registry names its method, and the method's map from pc to esp the way to its own
+// return address. While a method compiles, a record leads to a pseudo frame whose pc is the method block.
+
+#include "runtime/stack_walk.h"
+
+#include "trace/trace.h"
+
+namespace {
+
+HostFrame *older(const HostFrame *frame) {
+    char *ebp = reinterpret_cast<char *>(frame->previous);
+    return ebp ? reinterpret_cast<HostFrame *>(ebp - HOST_FRAME_EBP) : nullptr;
+}
+
+LastFrame *older(const LastFrame *record) { return reinterpret_cast<LastFrame *>(record->previous & ~3u); }
+
+uint32_t table_entry(const void *table, int width, int i) {
+    switch (width) {
+        case 1:
+            return static_cast<const uint8_t *>(table)[i];
+        case 2:
+            return static_cast<const uint16_t *>(table)[i];
+        default:
+            return static_cast<const uint32_t *>(table)[i];
+    }
+}
+
+// Words between esp and the frame's return address when the code stands at `offset`.
+int sp_words(const sp_ofs_info *map, uint32_t offset) {
+    if (!map) return 0;
+    const void *offsets = map + 1;
+    int n = (static_cast<char *>(map->sp_offset_table) - static_cast<const char *>(offsets)) /
+            map->code_offset_type;
+    int low = 0,
+        high = n;  // entries below `low` begin at or before the offset, those from `high` on behind it
+    while (low < high) {
+        int middle = (low + high) / 2;
+        if (table_entry(offsets, map->code_offset_type, middle) <= offset) {
+            low = middle + 1;
+        } else {
+            high = middle;
+        }
+    }
+    return low ? table_entry(map->sp_offset_table, map->sp_offset_type, low - 1) : 0;
+}
+
+bool is_pseudo(const committed_code *code) { return code->start == code->end; }
+
+void *pc_word(const char *frame) { return *reinterpret_cast<void *const *>(frame); }
+
+void stand_on(FrameWalk *walk, char *frame, committed_code *code, char *top) {
+    walk->frame = frame;
+    walk->code = code;
+    walk->top = top;
+}
+
+// Stands on the nearest frame above `address` that one of the two chains leads to.
+void find_above(FrameWalk *walk, const char *address) {
+    while (walk->host && reinterpret_cast<char *>(walk->host) <= address) walk->host = older(walk->host);
+    for (; walk->record; walk->record = older(walk->record)) {
+        char *at = reinterpret_cast<char *>(walk->record);
+        if (at <= address) continue;
+        if (walk->host && at > reinterpret_cast<char *>(walk->host)) break;
+        char *frame = reinterpret_cast<char *>(walk->record->words[0] & ~1u);
+        committed_code *code = lookup_code(pc_word(frame));
+        if (!code) continue;  // the machine's own code waits: its frame is on the other chain
+        char *top = reinterpret_cast<char *>(walk->record->words[1]);
+        return stand_on(walk, frame, code, is_pseudo(code) ? at : top ? top : frame + 4);
+    }
+    if (!walk->host) return stand_on(walk, nullptr, nullptr, nullptr);
+    stand_on(walk, reinterpret_cast<char *>(&walk->host->registration.mb), nullptr,
+             reinterpret_cast<char *>(walk->host));
+}
+
+methodblock *method_of(const FrameWalk &walk) {
+    if (!walk.frame) return nullptr;
+    return walk.code ? walk.code->mb : static_cast<methodblock *>(pc_word(walk.frame));
+}
+
+void *pc_of(const FrameWalk &walk) {
+    if (!walk.frame) return nullptr;
+    return pc_word(walk.code ? walk.frame : walk.frame + 8);
+}
+
+void trace_step(const char *operation, const FrameWalk &walk) {
+    if (!trace_channel[TRACE_RT]) return;
+    methodblock *mb = method_of(walk);
+    if (!walk.frame) {
+        print_rtfile("ft_%s: - no frame - (ee=%p)\n", operation, static_cast<void *>(walk.ee));
+    } else {
+        print_rtfile("ft_%s: -%s- frame=%p pc=%p %s.%s%s (ee=%p)\n", operation, walk.code ? "jit" : "mmi",
+                     walk.frame, pc_of(walk), mb->fb.clazz->name, mb->fb.name, mb->fb.signature,
+                     static_cast<void *>(walk.ee));
+    }
+}
+
+// ---- The operations of the frame table
+
+FrameWalk &walk_of(FrameTraverser *t) { return *reinterpret_cast<FrameWalk *>(t); }
+
+VREG void ft_init(ExecEnv *ee, FrameTraverser *t) {
+    walk_of(t) = newest_frame(ee);
+    trace_step("init", walk_of(t));
+}
+
+VREG void ft_copy(const FrameTraverser *source, FrameTraverser *destination) { *destination = *source; }
+
+VREG void ft_prev(FrameTraverser *t) {
+    step_outward(&walk_of(t));
+    trace_step("prev", walk_of(t));
+}
+
+VREG char *fi_more(FrameTraverser *t) { return walk_of(t).frame; }
+VREG methodblock *fi_frame_method(FrameTraverser *t) { return method_of(walk_of(t)); }
+VREG void *fi_frame_pc(FrameTraverser *t) { return pc_of(walk_of(t)); }
+VREG int fi_dummy_zero() { return 0; }
+VREG uint32_t *fi_dummy_facade(uint32_t *p) {
+    *p = 0x00FACADE;
+    return p;
+}
+VREG char *fi_has_current_frame(ExecEnv *ee) { return newest_frame(ee).frame; }
+VREG methodblock *fi_current_frame_method(ExecEnv *ee) { return method_of(newest_frame(ee)); }
+VREG void *fi_current_frame_pc(ExecEnv *ee) { return pc_of(newest_frame(ee)); }
+VREG char *fi_current_frame_address(ExecEnv *ee) { return newest_frame(ee).frame; }
+VREG void *fi_identity(void *x) { return x; }
+VREG char *fi_frame_address(FrameTraverser *t) { return walk_of(t).frame; }
+VREG int fi_frame_mode(FrameTraverser *t) { return walk_of(t).code != nullptr; }
+
+template <typename Routine>
+void *address(Routine *routine) {
+    return reinterpret_cast<void *>(routine);
+}
+
+}  // namespace
+
+FrameWalk newest_frame(ExecEnv *ee) {
+    FrameWalk walk = {ee, nullptr, nullptr, nullptr, ee->frame, ee->last_frame};
+    find_above(&walk, nullptr);
+    return walk;
+}
+
+void step_outward(FrameWalk *walk) {
+    if (!walk->frame) return;
+    if (!walk->code || is_pseudo(walk->code)) return find_above(walk, walk->top);
+    char *bottom = frame_bottom(*walk);
+    committed_code *caller = lookup_code(pc_word(bottom));
+    if (caller) return stand_on(walk, bottom, caller, bottom + 4);
+    find_above(walk, bottom);
+}
+
+char *frame_bottom(const FrameWalk &walk) {
+    uint32_t offset = static_cast<char *>(pc_word(walk.frame)) - walk.code->start;
+    return walk.top + 4 * sp_words(walk.code->sp_map, offset);
+}
+
+void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
+    uint32_t distance = walk.code->frame_info & FRAME_SAVE_AREA;
+    if (!distance) return;
+    auto *saved = reinterpret_cast<const uint32_t *>(frame_bottom(walk) - distance);
+    // in the order of their places, with their bits in the frame information
+    const struct {
+        uint32_t bit;
+        uint32_t *place;
+    } registers[] = {
+        {0x10, &context->ebp}, {0x08, &context->ebx}, {0x20, &context->esi}, {0x40, &context->edi}};
+    for (auto [bit, place] : registers) {
+        if (walk.code->frame_info >> 24 & bit) *place = *saved++;
+    }
+}
+
+VREG int fi_set_mode(ExecEnv *ee, int mode) {
+    int old = ee->exec_mode;
+    ee->exec_mode = mode;
+    return old;
+}
+
+VREG int fi_get_mode(ExecEnv *ee) { return ee->exec_mode; }
+
+VREG int PCinCompiledCode(void *pc, methodblock *mb) {
+    int found = lookup_code_mb(pc) == mb;
+    print_rtfile("PCinCompiledCode: pc=%p, mb=%s/%s is %s\n", pc, mb->fb.clazz->name, mb->fb.name,
+                 found ? "FOUND" : "NOT FOUND");
+    return found;
+}
+
+VREG void *CompiledCodePC(void *frame, methodblock *mb) {
+    void *pc = pc_word(static_cast<char *>(frame));
+    print_rtfile("CompiledCodePC: frame=%p, mb=%s/%s, ret=%p\n", frame, mb->fb.clazz->name, mb->fb.name, pc);
+    return pc;
+}
+
+void *const frame_operations[FRAME_TABLE_SIZE] = {
+    address(ft_init),
+    address(ft_copy),
+    address(ft_prev),
+    address(fi_more),
+    address(fi_frame_method),
+    address(fi_frame_pc),
+    address(fi_dummy_zero),
+    address(fi_dummy_facade),
+    address(fi_has_current_frame),
+    address(fi_current_frame_method),
+    address(fi_current_frame_pc),
+    address(fi_current_frame_address),
+    address(fi_set_mode),
+    address(fi_get_mode),
+    address(fi_identity),
+    address(fi_frame_address),
+    address(fi_frame_mode),
+};

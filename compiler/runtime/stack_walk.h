@@ -1,0 +1,25 @@
+// Position in a stack that mixes interpreted and compiled frames.
+#pragma once
+
+#include "runtime/runtime.h"
+
+// What the 32 bytes of a FrameTraverser hold. Older frames lie at higher addresses; the machine's frames and
+// the last-frame records are two chains through the same stack, and the nearer one leads on.
+struct FrameWalk {
+    ExecEnv *ee;
+    char *frame;  // compiled: the word that holds its pc; interpreted: from its method block on; 0: no frame
+    committed_code *code;  // 0: interpreted
+    char *top;             // compiled: esp at that pc; otherwise older frames begin above this address
+    HostFrame *host;       // the next ones to come
+    LastFrame *record;
+};
+static_assert(sizeof(FrameWalk) <= sizeof(FrameTraverser));
+
+FrameWalk newest_frame(ExecEnv *ee);
+void step_outward(FrameWalk *walk);
+
+// Address of the return address of a compiled frame: what its layout counts from.
+char *frame_bottom(const FrameWalk &walk);
+
+// Gives `context` the callee-saved registers that the compiled frame has saved: those of its caller.
+void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context);
