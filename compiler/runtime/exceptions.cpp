@@ -160,7 +160,7 @@ void leave_thread(HandlerFrame *frame, ExceptionContext *context) {
 // the high half of the dividend cleared the instruction gives what Java wants: the same number, remainder 0.
 bool mend_division(const ExceptionReport *report, ExceptionContext *context) {
     if (report->code != EXC_DIVIDE && report->code != EXC_INTEGER_OVERFLOW) return false;
-    if (context->eax != 0x80000000 || context->edx != 0xFFFFFFFF || !lookup_code(report->address))
+    if (context->eax != 0x80000000 || context->edx != 0xFFFFFFFF || !code_lookup.find(report->address))
         return false;
     const uint32_t *divisor;
     switch (static_cast<const uint8_t *>(report->address)[1]) {

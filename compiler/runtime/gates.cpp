@@ -9,13 +9,13 @@
 
 #include <cstring>
 
+#include "memory/code.h"
 #include "trace/trace.h"
 
 namespace {
 
 constexpr int GATE_STUB = 10;
 constexpr int Gate_Code_Size = 22;
-constexpr int GATE_CLEARED_WORD = 28;
 constexpr int PUSH_SIZE = 5, JUMP_SIZE = 5;
 
 extern "C" const char interpreted_call[];
@@ -42,7 +42,8 @@ char *write_jump(char *at, const void *target) {
 }  // namespace
 
 void gen_gate_routine(methodblock *mb) {
-    auto *gate = static_cast<char *>(mb->code_info);
+    auto *info = static_cast<code_info *>(mb->code_info);
+    auto *gate = reinterpret_cast<char *>(info->gates);
     print_codefile("Generate Gate Routine for %s.%s%s\n", mb->fb.clazz->name, mb->fb.name, mb->fb.signature);
     if (mb->fb.access & (ACC_NATIVE | ACC_ABSTRACT)) {
         print_codefile("%s\n", mb->fb.access & ACC_NATIVE ? "ACC_NATIVE" : "ACC_ABSTRACT");
@@ -53,7 +54,7 @@ void gen_gate_routine(methodblock *mb) {
     print_codefile("generated codesize = %d\n", static_cast<int>(end - gate));
     jit_assert(end - gate <= Gate_Code_Size);
 
-    store_word(gate + GATE_CLEARED_WORD, 0);
+    info->transfer_entry = nullptr;
     mb->fb.access &= ~ACC_MACHINE_COMPILED;
     mb->CompiledCode = gate + GATE_STUB;
 }

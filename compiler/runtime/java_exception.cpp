@@ -100,7 +100,7 @@ const char *exception_name(uint32_t code) {
 bool is_java_exception(const ExceptionReport *report) {
     if (report->code == EXC_ACCESS_VIOLATION || report->code == EXC_DIVIDE) {
         auto *pc = static_cast<char *>(report->address);
-        return (pc >= vm.host_code_low && pc < vm.host_code_high) || lookup_code(pc);
+        return (pc >= vm.host_code_low && pc < vm.host_code_high) || code_lookup.find(pc);
     }
     const JavaException *e = find_exception(report->code);
     return e && e->class_name;

@@ -66,7 +66,7 @@ void find_above(FrameWalk *walk, const char *address) {
         if (at <= address) continue;
         if (walk->host && at > reinterpret_cast<char *>(walk->host)) break;
         char *frame = reinterpret_cast<char *>(walk->record->words[0] & ~1u);
-        committed_code *code = lookup_code(pc_word(frame));
+        committed_code *code = code_lookup.find(pc_word(frame));
         if (!code) continue;  // the machine's own code waits: its frame is on the other chain
         char *top = reinterpret_cast<char *>(walk->record->words[1]);
         return stand_on(walk, frame, code, is_pseudo(code) ? at : top ? top : frame + 4);
@@ -147,7 +147,7 @@ void step_outward(FrameWalk *walk) {
     if (!walk->frame) return;
     if (!walk->code || is_pseudo(walk->code)) return find_above(walk, walk->top);
     char *bottom = frame_bottom(*walk);
-    committed_code *caller = lookup_code(pc_word(bottom));
+    committed_code *caller = code_lookup.find(pc_word(bottom));
     if (caller) return stand_on(walk, bottom, caller, bottom + 4);
     find_above(walk, bottom);
 }
@@ -181,7 +181,7 @@ VREG int fi_set_mode(ExecEnv *ee, int mode) {
 VREG int fi_get_mode(ExecEnv *ee) { return ee->exec_mode; }
 
 VREG int PCinCompiledCode(void *pc, methodblock *mb) {
-    int found = lookup_code_mb(pc) == mb;
+    int found = code_lookup.find_mb(pc) == mb;
     print_rtfile("PCinCompiledCode: pc=%p, mb=%s/%s is %s\n", pc, mb->fb.clazz->name, mb->fb.name,
                  found ? "FOUND" : "NOT FOUND");
     return found;
