@@ -1,6 +1,6 @@
 // The ways into a method: from invokers, from the machine itself, at the start of a program and of a thread.
 
-#include <cstdio>
+#include <alloca.h>
 
 #include "host/execution.h"
 
@@ -37,7 +37,7 @@ void run_method(methodblock *mb, Object *obj, const int32_t *args, MethodResult 
 }
 
 extern "C" int host_interpret(methodblock *mb, Object *obj, const int *word0, void *result) {
-    int32_t args[256];
+    auto args = static_cast<int32_t *>(alloca(4 * mb->args_size + 4));
     for (int i = 0; i < mb->args_size; ++i) args[i] = word0[-i];
     run_method(mb, obj, args, static_cast<MethodResult *>(result), current_ee());
     return result_kind(mb);

@@ -78,21 +78,37 @@ const exceptiontable *find_handler(const methodblock *mb, int pc, ExecEnv *ee) {
     return nullptr;
 }
 
-// ---- Members. Each answers 0 with an exception pending.
+// ---- Members. Each answers 0 with an exception pending. What composes texts stays out of line: its room on
+// the stack would count for every activation.
+
+[[gnu::noinline]] void fail_member(const char *error, const fieldblock *member, const char *what,
+                                   ExecEnv *ee) {
+    throw_error(ee, error, (std::string(member->clazz->name) + ": " + member->name + " " + what).c_str());
+}
+
+[[gnu::noinline]] void fail_index(int index, ExecEnv *ee) {
+    throw_error(ee, "java/lang/ArrayIndexOutOfBoundsException", std::to_string(index).c_str());
+}
+
+[[gnu::noinline]] void fail_interface(const ClassClass *cb, const ClassClass *interface, ExecEnv *ee) {
+    char name[256], interface_name[256];
+    std::string text = std::string("class ") + class_text(cb->name, name, sizeof name) +
+                       " does not implement interface " +
+                       class_text(interface->name, interface_name, sizeof interface_name);
+    throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
+}
 
 fieldblock *resolve_field(ClassClass *cb, int index, bool want_static, bool store, ExecEnv *ee) {
     cp_item *cp = cb->constantpool;
     if (!cp_resolved(cp, index) && !resolve(cp, index, ee, 1 << CONSTANT_Fieldref)) return nullptr;
     fieldblock *fb = cp[index].fb;
     if (!(fb->access & ACC_STATIC) == want_static) {
-        std::string text = std::string(fb->clazz->name) + ": field " + fb->name +
-                           (want_static ? " is not" : " is") + " static";
-        throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
+        fail_member("java/lang/IncompatibleClassChangeError", fb, want_static ? "is not static" : "is static",
+                    ee);
         return nullptr;
     }
     if (store && (fb->access & ACC_FINAL) && fb->clazz != cb) {
-        throw_error(ee, "java/lang/IllegalAccessError",
-                    (std::string(fb->clazz->name) + ": field " + fb->name + " is final").c_str());
+        fail_member("java/lang/IllegalAccessError", fb, "is final", ee);
         return nullptr;
     }
     if (want_static && !is_initialized(fb->clazz) && !init_class(fb->clazz, ee)) return nullptr;
@@ -104,9 +120,8 @@ methodblock *resolve_method(ClassClass *cb, int index, int tag, bool want_static
     if (!cp_resolved(cp, index) && !resolve(cp, index, ee, 1 << tag)) return nullptr;
     methodblock *mb = cp[index].mb;
     if (!is_static(mb) == want_static) {
-        std::string text = std::string(mb->fb.clazz->name) + ": method " + mb->fb.name + mb->fb.signature +
-                           (want_static ? " is not" : " is") + " static";
-        throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
+        fail_member("java/lang/IncompatibleClassChangeError", &mb->fb,
+                    want_static ? "is not static" : "is static", ee);
         return nullptr;
     }
     if (want_static && !is_initialized(mb->fb.clazz) && !init_class(mb->fb.clazz, ee)) return nullptr;
@@ -132,11 +147,7 @@ methodblock *find_implementation(const Object *receiver, const methodblock *mb, 
         const interfaceentry &entry = cb->interfaces->entries[i];
         if (entry.interface == mb->fb.clazz) return cb->cbMethodTable->methods[entry.slots[mb->fb.u.offset]];
     }
-    char name[256], interface[256];
-    std::string text = std::string("class ") + class_text(cb->name, name, sizeof name) +
-                       " does not implement interface " +
-                       class_text(mb->fb.clazz->name, interface, sizeof interface);
-    throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
+    fail_interface(cb, mb->fb.clazz, ee);
     return nullptr;
 }
 
@@ -191,7 +202,6 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
 
     const char *error;       // for `fail`
     const char *error_text;  //
-    char number[16];         // the text when it is an index
     methodblock *callee;     // for `call`
     Object *receiver;        //
     int length;              //
@@ -218,8 +228,9 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
 #define CHECK_ELEMENT(p)                                                              \
     if (!get_ref(p)) FAIL("NullPointerException", nullptr)                            \
     if (static_cast<uint32_t>((p)[1]) >= static_cast<uint32_t>(get_ref(p)->length)) { \
-        snprintf(number, sizeof number, "%d", (p)[1]);                                \
-        FAIL("ArrayIndexOutOfBoundsException", number)                                \
+        frame.pc = pc;                                                                \
+        fail_index((p)[1], ee);                                                       \
+        goto thrown;                                                                  \
     }
 #define LOAD_ELEMENT(type)              \
     {                                   \
@@ -865,11 +876,13 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
     call : {
         sp -= callee->args_size;
         MethodResult returned;
-        if (runs_in_machine(callee)) {
-            run_method(callee, receiver, sp, &returned, ee);
-        } else {
+        if (!runs_in_machine(callee)) {
             host_call(&frame, callee, receiver, callee->args_size, sp, is_static(callee) != 0,
                       result_kind(callee), &returned);
+        } else if (callee->fb.access & (ACC_SYNCHRONIZED | ACC_NATIVE | ACC_ABSTRACT)) {
+            run_method(callee, receiver, sp, &returned, ee);
+        } else {
+            interpret(callee, sp, &returned, ee);
         }
         if (ee->exception_pending) goto thrown;
         if (callee->result_type == 'J' || callee->result_type == 'D') {
