@@ -1,0 +1,121 @@
+// Callee-saved registers: which ones a method saves, the code that saves and restores them, and how the
+// runtime reads them back.
+//
+// They lie in the frame in CSR_ORDER, packed, the first at the lowest address of the fixed part.
+
+#include <bit>
+
+#include "machine/exception.h"
+#include "memory/compile_frame.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "x86/frame.h"
+#include "x86/instruction.h"
+
+constexpr int LONGEST_MOVE = 7;  // with a 32-bit displacement from esp
+
+// ================ Planning
+
+static void print_registers(const inst_attr *ia, uint32_t mask) {
+    const char *separator = "";
+    for (Reg reg : CSR_ORDER) {
+        if (!(mask & reg_mask(reg))) continue;
+        print_codefile_ia(ia, "%s%s", separator, reg_name(reg));
+        separator = ", ";
+    }
+    print_codefile_ia(ia, "\n");
+}
+
+void init_use_regs(inst_attr *ia) {
+    jit_assert(ia->pass == 1 || ia->pass == 2);
+    instgenattribute_md &md = ia->md;
+    // Whoever catches an exception from a call restores no register: what the frames in between saved is lost
+    // with them. So a method that calls saves all four.
+    const bool saves_used = ia->pass == 2 && (unwind_stack || ia->minfo->n_invoke == 0);
+    md.callee_saved = saves_used ? md.USE_REGS & CALLEE_SAVED_REGS : CALLEE_SAVED_REGS;
+    md.n_callee_saved = std::popcount(md.callee_saved);
+    print_codefile_ia(ia, "init_use_regs: n_invoke=%d, n_callee_saved=%d (%02xh): ", ia->minfo->n_invoke,
+                      md.n_callee_saved, md.callee_saved);
+    print_registers(ia, md.callee_saved);
+    md.USE_REGS = 0;
+
+    const ArgumentWords arguments = argument_words(ia->mb);
+    md.n_int_reg_pass = arguments.in_registers;
+    md.only_reg_pass = arguments.only;
+    print_codefile_ia(ia, "init_use_regs: register passing (%02xh) : only=%d, n_int_reg_pass=%d\n",
+                      (1 << arguments.in_registers) - 1, md.only_reg_pass, md.n_int_reg_pass);
+}
+
+int get_n_callee_saved(const inst_attr *inst_attr) {
+    jit_assert(inst_attr->pass == 1 || inst_attr->pass == 2);
+    return inst_attr->pass == 1 ? N_CALLEE_SAVED : inst_attr->md.n_callee_saved;
+}
+
+int count_lvar_across_invocation(const inst_attr *ia) {
+    const methodinformation *minfo = ia->minfo;
+    int count = 0;
+    if (!Is_no_livevar_minfo(minfo)) {
+        const int n_members = minfo->nlocals + 3;
+        const uintptr_t &set = minfo->force_spill_locals;
+        const uint32_t *words = n_members <= 32 ? &set : reinterpret_cast<const uint32_t *>(set);
+        for (int w = 0; words && w < (n_members + 31) / 32; ++w) count += std::popcount(words[w]);
+    }
+    print_codefile_ia(ia, "count_lvar_across_invocation: count=%d\n", count);
+    return count;
+}
+
+// ================ Code
+
+// Calls `move(displacement from esp, register)` for each saved register.
+template <typename Move>
+static void for_each_saved(inst_attr *ia, Move move) {
+    if (ia->pass == 1) {
+        count_bytes(ia, N_CALLEE_SAVED * LONGEST_MOVE);
+        return;
+    }
+    int disp = -getFrameSizeWithoutLocals(ia) - current_sp_offset_ia_md(ia);
+    for (Reg reg : CSR_ORDER) {
+        if (!(ia->md.callee_saved & reg_mask(reg))) continue;
+        move(disp, reg | REG_UNTRACKED);
+        disp += 4;
+    }
+}
+
+void gen_save_csr(inst_attr *ia) {
+    for_each_saved(ia, [&](int disp, int reg) { _gen_move_mm_gr(ia, ESP, 0, 0, disp, reg, SZ_DWORD); });
+    if (ia->pass == 1) return;
+    if (compile_frame *frame = current_compile_frame())
+        frame->frame_info = getFrameSizeWithoutLocals(ia) | ia->md.callee_saved << 24;
+}
+
+void gen_restore_csr(inst_attr *ia) {
+    for_each_saved(
+        ia, [&](int disp, int reg) { _gen_move_gr_mem(ia, reg, ESP, 0, 0, disp, SZ_DWORD, SEG_NONE); });
+}
+
+// ================ Run time
+
+void restore_csr_to_context(const uint32_t *save_area, uint32_t frame_info, ExceptionContext *context) {
+    uint32_t *const places[] = {&context->ebp, &context->ebx, &context->esi, &context->edi};
+    print_rtfile("restore callee-saved regs:\t");
+    for (int i = 0; i < N_CALLEE_SAVED; ++i) {
+        if (!(frame_info >> 24 & reg_mask(CSR_ORDER[i]))) continue;
+        *places[i] = *save_area++;
+        print_rtfile("%s=%x\n", reg_name(CSR_ORDER[i]), *places[i]);
+    }
+}
+
+bool get_saved_csr(const uint32_t *save_area, uint32_t frame_info, uint32_t wanted, uint32_t *value) {
+    print_rtfile("restore callee-saved reg: base=%x\n", unsigned(uintptr_t(save_area)));
+    for (Reg reg : CSR_ORDER) {
+        if (!(frame_info >> 24 & reg_mask(reg))) continue;
+        if (wanted & reg_mask(reg)) {
+            *value = *save_area;
+            print_rtfile("restore callee-saved reg:\t@0x%x\t%s=%x\n", unsigned(uintptr_t(save_area)),
+                         reg_name(reg), *value);
+            return true;
+        }
+        ++save_area;
+    }
+    return false;
+}
