@@ -1,7 +1,6 @@
 // Stack traces: which methods a thread is in.
 //
-// The machine's frames are chained. Where compiled code waits in the runtime, it has left a record on the
-// stack: between two of the machine's frames, such a record leads to the compiled ones.
+// The compiler's frame table walks over interpreted and compiled frames alike.
 
 #include "host/traces.h"
 
@@ -30,37 +29,23 @@ struct Frame {
     int pc;  // -1 = unknown
 };
 
-LastFrame *previous_record(const LastFrame *record) {
-    return reinterpret_cast<LastFrame *>(record->previous & ~(LAST_FRAME_NATIVE | LAST_FRAME_HANDLER));
-}
-
-// The compiled frames that wait at the record, up to the next frame of the machine.
-void add_compiled(ExecEnv *ee, LastFrame *record, std::vector<Frame> &frames) {
-    LastFrame *newest = ee->last_frame;
-    int mode = ee->exec_mode;
-    ee->last_frame = record;
-    ee->exec_mode = EXEC_COMPILED;
-    FrameTraverser t;
-    traverse<void>(FT_INIT, ee, &t);
-    while (frames.size() < MAX_FRAMES && traverse<int>(FI_MORE, &t) && traverse<int>(FI_FRAME_MODE, &t)) {
-        frames.push_back({traverse<methodblock *>(FI_FRAME_METHOD, &t), -1});
-        traverse<void>(FT_PREV, &t);
-    }
-    ee->last_frame = newest;
-    ee->exec_mode = mode;
-}
-
+// Without a compiler nobody fills the frame table, and there are only the machine's frames.
 std::vector<Frame> walk(ExecEnv *ee) {
     std::vector<Frame> frames;
-    LastFrame *record = frame_table[FT_INIT] ? ee->last_frame : nullptr;
-    for (HostFrame *frame = ee->frame; frame && frames.size() < MAX_FRAMES; frame = previous_frame(frame)) {
-        bool first = true;
-        for (; record && reinterpret_cast<void *>(record) < frame; record = previous_record(record)) {
-            if (first) add_compiled(ee, record, frames);
-            first = false;
-        }
-        methodblock *mb = frame->registration.mb;
-        if (mb && mb != &machine_method) frames.push_back({mb, mb->code ? frame->pc - mb->code : -1});
+    auto add = [&](methodblock *mb, bool compiled, const uint8_t *pc) {
+        if (!mb || mb == &machine_method) return;
+        frames.push_back({mb, mb->code && !compiled ? pc - mb->code : -1});
+    };
+    if (!frame_table[FT_INIT]) {
+        for (HostFrame *frame = ee->frame; frame && frames.size() < MAX_FRAMES; frame = previous_frame(frame))
+            add(frame->registration.mb, false, frame->pc);
+        return frames;
+    }
+    FrameTraverser t;
+    for (traverse<void>(FT_INIT, ee, &t); traverse<int>(FI_MORE, &t) && frames.size() < MAX_FRAMES;
+         traverse<void>(FT_PREV, &t)) {
+        add(traverse<methodblock *>(FI_FRAME_METHOD, &t), traverse<int>(FI_FRAME_MODE, &t),
+            traverse<const uint8_t *>(FI_FRAME_PC, &t));
     }
     return frames;
 }

@@ -68,6 +68,11 @@ void pop_abandoned_frames(ExecEnv *ee, uint32_t esp) {
     }
 }
 
+void trace_method(const char *event, const methodblock *mb) {
+    if (!trace_channel[TRACE_RT] || !mb->fb.clazz) return;  // the machine itself as caller has no class
+    print_rtfile("%%%%%% %s %s.%s%s\n", event, mb->fb.clazz->name, mb->fb.name, mb->fb.signature);
+}
+
 void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
     if (!frame->held_monitors) return;
     uint32_t pending = ee->exception_pending;
@@ -117,8 +122,7 @@ bool catch_in_compiled_frame(HandlerFrame *frame, Object *exception, ExceptionCo
     void *handler = testCatcher(record.try_region, table, class_of(exception));
     release_monitors(frame, ee);
     if (!handler) return false;
-    print_rtfile("%%%%%% caught by %s.%s%s\n", record.mb->fb.clazz->name, record.mb->fb.name,
-                 record.mb->fb.signature);
+    trace_method("caught by", record.mb);
     if (unwind_stack) restore_registers(ee, &record, context);
     ee->exception_pending = 0;
     context->eip = reinterpret_cast<uintptr_t>(handler);
@@ -216,8 +220,7 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
             leave_thread(frame, context);
             break;
         }
-        print_rtfile("%%%%%% Filter %s.%s%s (ee=%p)\n", record->mb->fb.clazz->name, record->mb->fb.name,
-                     record->mb->fb.signature, static_cast<void *>(ee));
+        trace_method("Filter", record->mb);
         bool caught = record->try_region == REGISTRATION_HOST
                           ? catch_in_machine_frame(frame, exception, context)
                           : catch_in_compiled_frame(frame, exception, context);

@@ -89,8 +89,9 @@ void *pc_of(const FrameWalk &walk) {
 void trace_step(const char *operation, const FrameWalk &walk) {
     if (!trace_channel[TRACE_RT]) return;
     methodblock *mb = method_of(walk);
-    if (!walk.frame) {
-        print_rtfile("ft_%s: - no frame - (ee=%p)\n", operation, static_cast<void *>(walk.ee));
+    if (!mb || !mb->fb.clazz) {
+        print_rtfile("ft_%s: - no %s - (ee=%p)\n", operation, walk.frame ? "current method" : "frame",
+                     static_cast<void *>(walk.ee));
     } else {
         print_rtfile("ft_%s: -%s- frame=%p pc=%p %s.%s%s (ee=%p)\n", operation, walk.code ? "jit" : "mmi",
                      walk.frame, pc_of(walk), mb->fb.clazz->name, mb->fb.name, mb->fb.signature,

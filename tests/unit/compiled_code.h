@@ -215,12 +215,46 @@ class CodeWriter {
         return *this;
     }
 
+    // ---- The frame of compiled methods. `saved`: mask of ebp 0x10, ebx 0x08, esi 0x20, edi 0x40. With an
+    // exception table it holds a registration record, and ebx is saved. Locals lie at the bottom, local(0)
+    // first.
+    CodeWriter &open_frame(const methodblock *mb, uint32_t saved, int locals) {
+        has_record = mb->exception_table_length;
+        saved_registers = saved | (has_record ? 0x08 : 0);
+        fixed = (has_record ? FRAME_SEHR_SIZE : 0) + 4 * __builtin_popcount(saved_registers);
+        n_locals = locals;
+        if (fixed + locals) sub_esp(fixed + 4 * locals);
+        each_saved([&](int reg, int offset) { bytes({0x89, 0x84 | reg << 3, 0x24}).word(offset + depth); });
+        if (!has_record) return *this;
+        bytes({0x64, 0x8B, 0x1D}).word(0u);  // mov ebx, fs:[0]
+        store(FRAME_TRY_REGION, -1);
+        store(FRAME_METHOD, reinterpret_cast<uintptr_t>(mb));
+        store(FRAME_HANDLER, reinterpret_cast<uintptr_t>(jit_frame_sehr_handler));
+        bytes({0x89, 0x9C, 0x24}).word(FRAME_REGISTRATION + depth);
+        bytes({0x8B, 0x5B, 0xFC, 0x89, 0x9C, 0x24}).word(FRAME_EE + depth);
+        bytes({0x8D, 0x9C, 0x24}).word(FRAME_REGISTRATION + depth);  // lea ebx
+        bytes({0x64, 0x89, 0x1D}).word(0u);                          // mov fs:[0], ebx
+        bytes({0x89, 0xA4, 0x24}).word(FRAME_HANDLER_ESP + depth);
+        return store(FRAME_HELD_MONITORS, 0);
+    }
+    CodeWriter &close_frame() {
+        if (has_record) {
+            bytes({0x8B, 0x8C, 0x24}).word(FRAME_REGISTRATION + depth);
+            bytes({0x64, 0x89, 0x0D}).word(0u);
+        }
+        each_saved([&](int reg, int offset) { bytes({0x8B, 0x84 | reg << 3, 0x24}).word(offset + depth); });
+        if (depth) add_esp(depth);
+        return ret();
+    }
+    int local(int i) const { return 4 * i - fixed - 4 * n_locals; }
+    uint32_t frame_info() const { return saved_registers << 24 | fixed; }
+
     // Makes it the method's code.
-    void install(methodblock *mb, uint32_t frame_info = 0) {
+    void install(methodblock *mb) {
         CHECK(at - start <= SIZE);
         ExecEnv *ee = host::current_ee();
         compile_frame frame{};
-        frame.frame_info = frame_info;
+        frame.frame_info = frame_info();
         frame.sp_map = pack_map();
         void *outer = ee->compile_frames;
         ee->compile_frames = &frame;
@@ -250,6 +284,23 @@ class CodeWriter {
         return info;
     }
 
+    template <typename Visit>
+    void each_saved(Visit visit) {
+        static const struct {
+            uint32_t bit;
+            int reg;
+        } order[] = {{0x10, 5}, {0x08, 3}, {0x20, 6}, {0x40, 7}};
+        int offset = -fixed;
+        for (auto [bit, reg] : order) {
+            if (!(saved_registers & bit)) continue;
+            visit(reg, offset);
+            offset += 4;
+        }
+    }
+
+    uint32_t saved_registers = 0;
+    int fixed = 0, n_locals = 0;
+    bool has_record = false;
     uint8_t *start, *at, *body = nullptr;
     std::map<int, int> map;
 };

@@ -1,0 +1,121 @@
+// Walks over stacks of interpreted, compiled and compiling frames in every order, from the frame table's
+// operations.
+
+#include <algorithm>
+
+#include "tests/unit/compiled_code.h"
+
+namespace {
+
+template <typename R, typename... A>
+R operation(FrameTableSlot slot, A... a) {
+    return reinterpret_cast<R(VREG *)(A...)>(const_cast<void *>(frame_operations[slot]))(a...);
+}
+
+std::vector<const methodblock *> walk(ExecEnv *ee) {
+    std::vector<const methodblock *> methods;
+    FrameTraverser t, copy;
+    operation<void>(FT_INIT, ee, &t);
+    CHECK(operation<methodblock *>(FI_CURRENT_FRAME_METHOD, ee) ==
+          operation<methodblock *>(FI_FRAME_METHOD, &t));
+    CHECK(operation<void *>(FI_CURRENT_FRAME_PC, ee) == operation<void *>(FI_FRAME_PC, &t));
+    CHECK(operation<void *>(FI_CURRENT_FRAME_ADDRESS, ee) == operation<void *>(FI_FRAME_ADDRESS, &t));
+    while (operation<void *>(FI_MORE, &t) && methods.size() < 100) {
+        auto *mb = operation<methodblock *>(FI_FRAME_METHOD, &t);
+        if (mb && mb != &host::machine_method) {
+            methods.push_back(mb);
+            bool compiled = operation<int>(FI_FRAME_MODE, &t);
+            void *pc = operation<void *>(FI_FRAME_PC, &t);
+            if (compiled && pc != mb) CHECK(PCinCompiledCode(pc, const_cast<methodblock *>(mb)));
+            if (!compiled) CHECK(pc == mb->code);
+        }
+        operation<void>(FT_COPY, &t, &copy);
+        operation<void>(FT_PREV, &copy);
+        t = copy;
+    }
+    return methods;
+}
+
+enum Kind { INTERPRETED, COMPILED, COMPILED_LARGE, COMPILING, KINDS };
+
+uint8_t bytecode[1];
+
+Method *add_frame(Kind kind, Method *callee) {
+    if (kind == COMPILED || kind == COMPILED_LARGE) {
+        Method *m = make_method("compiled", "()V");
+        CodeWriter code;
+        code.entry(m).open_frame(m, kind == COMPILED ? 0 : 0x78, kind == COMPILED ? 0 : 5000);
+        code.call_method(callee).close_frame().install(m);
+        return m;
+    }
+    Method *m = make_method(kind == INTERPRETED ? "interpreted" : "compiling", "()V");
+    m->code = bytecode;
+    if (kind == INTERPRETED) {
+        m->interpreted.body = [=](ExecEnv *ee, Object *, const int *, void *) {
+            call_method(ee, callee, {});
+        };
+        return m;
+    }
+    // What compile control leaves on the stack while the compiler has a class initialised. The machine's
+    // frame that stands around it here belongs to the method's caller.
+    Method *caller = make_interpreted(
+        "calls", "()V", ACC_STATIC, {[=](ExecEnv *ee, Object *, const int *, void *) {
+            compile_frame frame{};
+            frame.mb = m;
+            frame.dummy_root = &frame.mb;
+            LastFrame record = {reinterpret_cast<uintptr_t>(ee->last_frame),
+                                {reinterpret_cast<uintptr_t>(frame.dummy_root) | 1, 0, 0, 0}};
+            committed_code pseudo{};
+            register_committed_code(&pseudo, m, m, m);
+            ee->last_frame = &record;
+            call_method(ee, callee, {});
+            ee->last_frame = reinterpret_cast<LastFrame *>(record.previous);
+            committed_code *records[] = {&pseudo};
+            deregister_committed_code(records, 1);
+        }});
+    caller->code = bytecode;
+    return caller;
+}
+
+// The methods from the walker at the top down to the first one called.
+void test_order(ExecEnv *ee, const std::vector<Kind> &kinds) {
+    std::vector<std::string> seen, expected = {"top"};
+    Method *callee =
+        make_interpreted("top", "()V", ACC_STATIC, {[&](ExecEnv *ee, Object *, const int *, void *) {
+                             for (const methodblock *mb : walk(ee)) seen.push_back(mb->fb.name);
+                         }});
+    callee->code = bytecode;
+    std::string name;
+    for (Kind kind : kinds) {
+        callee = add_frame(kind, callee);
+        if (kind == COMPILING) expected.push_back("compiling");
+        expected.push_back(callee->fb.name);
+        name += "iclw"[kind];
+    }
+    call_method(ee, callee, {});
+    CHECK_CASE(seen == expected, name.c_str());
+    CHECK(!ee->last_frame);
+}
+
+void test_operations(ExecEnv *ee) {
+    uint32_t word = 0;
+    CHECK(operation<uint32_t *>(FI_DUMMY_FACADE, &word) == &word && word == 0x00FACADE);
+    CHECK(operation<int>(FI_DUMMY_ZERO) == 0 && operation<int>(FI_IDENTITY, 42) == 42);
+    CHECK(operation<int>(FI_SET_MODE, ee, 2) == 0 && operation<int>(FI_GET_MODE, ee) == 2);
+    operation<int>(FI_SET_MODE, ee, 0);
+}
+
+void run_tests(ExecEnv *ee) {
+    bind_runtime();
+    test_operations(ee);
+    for (int a = 0; a < KINDS; ++a) {
+        for (int b = 0; b < KINDS; ++b) {
+            for (int c = 0; c < KINDS; ++c) test_order(ee, {Kind(a), Kind(b), Kind(c)});
+        }
+    }
+    host::exit_machine(finish());
+}
+
+}  // namespace
+
+int main() { host::run_first_thread(run_tests); }
