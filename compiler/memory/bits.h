@@ -14,3 +14,9 @@ inline bool mark_bit(uint32_t *bits, int b) {
     set_bit(bits, b);
     return fresh;
 }
+
+// Arrays of words. `bytes` is a multiple of 4; both return the place behind the last word written.
+uint32_t *fill_word_array(uint32_t *words, uint32_t value, uint32_t bytes);
+inline uint32_t *clear_word_array(uint32_t *words, uint32_t bytes) {
+    return fill_word_array(words, 0, bytes);
+}
