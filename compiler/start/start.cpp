@@ -1,9 +1,111 @@
 // The library's two exported entries.
+//
+// `java_lang_Compiler_start` runs once, on a thread of the machine, before any hook can be called. The order
+// of its steps matters: whoever is initialised may use all who stand before.
 
+#include "start/start.h"
+
+#include <unistd.h>
+
+#include <cstdlib>
 #include <cstring>
 
-extern "C" int java_lang_Compiler_start(void **) { return 0; }
+#include "ir/options.h"
+#include "ir/processor.h"
+#include "memory/code.h"
+#include "memory/committed_code.h"
+#include "runtime/runtime.h"
+#include "trace/channels.h"
 
+static constexpr char BUILD_LEVEL[] = "KESTR-20261231";
+
+int vorl_compiler_version, vorl_java_version, vorl_java_minor_version;
+
+static void open_traces() {
+    set_debug_pass(std::getenv("VORL_DEBUGPASS"));
+    open_channel(TRACE_DEBUG, std::getenv("VORL_DEBUGFILE"));
+    open_channel(TRACE_GEN, std::getenv("VORL_GENFILE"));
+    open_channel(TRACE_IL, std::getenv("VORL_ILFILE"));
+    open_channel(TRACE_CODE, std::getenv("VORL_CODEFILE"));
+    open_channel(TRACE_RT, std::getenv("VORL_RTFILE"));
+    open_channel(TRACE_MAP, std::getenv("VORL_MAPFILE"));
+    set_trace_filters(std::getenv("VORL_FILECBNAME"), std::getenv("VORL_FILEMBNAME"),
+                      std::getenv("VORL_FILETHNAME"), BUILD_LEVEL);
+    open_mtrace_files(std::getenv("VORL_MTRACEFILE"), std::getenv("VORL_MTRACEBFILE"));
+}
+
+static void read_selection() {
+    set_selection(std::getenv("VORL_SKIPCBNAME"), std::getenv("VORL_SKIPMBNAME"),
+                  std::getenv("VORL_SKIPSUBOPT"), std::getenv("VORL_STOPCBNAME"),
+                  std::getenv("VORL_STOPMBNAME"));
+    open_compile_history(std::getenv("VORL_COMPILING"));
+    parse_option_words(std::getenv("VORL_COMPILEOPT"));
+}
+
+static void split_version(int version) {
+    vorl_compiler_version = version >> 24;
+    vorl_java_version = version >> 16 & 0xFF;
+    vorl_java_minor_version = version & 0xFFFF;
+}
+
+static void print_versions() {
+    print_debugfile("\n@@@@@@@@@@@@@@@@ InitializeForCompiler @@@@@@@@@@@@@@@@\n");
+    print_debugfile("    JAVA VERSION           : %d\n", vorl_java_version);
+    print_debugfile("    JAVA MINOR VERSION     : %d\n", vorl_java_minor_version);
+    print_debugfile("    COMPILER VERSION       : %d\n", vorl_compiler_version);
+    print_debugfile("    JIT VERSION            : %s\n", JIT_VERSION);
+}
+
+static void print_processor() {
+    static constexpr const char *names[] = {"Unknown", "No CPUID", "", "486", "Pentium", "Pentium Pro", ""};
+    print_debugfile("    PROCESSOR TYPE         : %s\n", names[processor_type]);
+    print_debugfile("    OS TYPE                : %s\n", "Tirsk");
+    print_debugfile("    PAGE SIZE              : %d byte\n", getpagesize());
+    print_debugfile("@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@\n\n");
+}
+
+// The cache is filled with the eight-byte compare-and-exchange, which came with the Pentium.
+static void select_pc_lookup() {
+    if (processor_type != PENTIUM && processor_type != PENTIUM_PRO) return;
+    if (option_word_b & B_NSCC_CACHE) return;
+    code_lookup = {cached_find_committed_code, cached_find_committed_code_mb, pc_cache_purge,
+                   pc_cache_forget};
+}
+
+extern "C" int java_lang_Compiler_start(void **vector) {
+    void *hook = *static_cast<void **>(vector[LINK_hook_class_load]);
+    if (hook == reinterpret_cast<void *>(class_load_hook)) {
+        print_debugfile("***** Re-loading Compiler class. (0x%08x <-> 0x%08x) *****\n",
+                        reinterpret_cast<uintptr_t>(hook), reinterpret_cast<uintptr_t>(class_load_hook));
+        return 0;
+    }
+    open_traces();
+    read_selection();
+    split_version(*static_cast<int *>(vector[LINK_version]));
+    print_versions();
+    if (check_machine(vector) != 0) return 1;
+    print_debugfile("    JVM RELEASE            : %s\n", vm.release);
+    print_debugfile("    Compiler Revision    : %s\n", static_cast<const char *>(vector[LINK_revision]));
+    init_debug_control(parse_option_words);
+    debug_control_log(nullptr);
+    probe_processor();
+    print_processor();
+    init_committed_code();
+    select_pc_lookup();
+    init_jit_memory();
+    set_up_loaded_classes();
+    unwind_stack = option_word_b & B_UNWIND_STACK;
+    install_hooks(vector);
+    return 0;
+}
+
+// Fills all `size` bytes: text that is longer has no terminator.
 extern "C" void jit_CompilerVersion(char *buf, int size) {
-    if (size > 0) std::strncpy(buf, "V3.5-KOLVEN1.1", size);
+    if (size <= 0) return;
+    std::strncpy(buf, JIT_VERSION, size);
+    constexpr int end = sizeof JIT_VERSION - 1;
+    if (size <= end + 1) return;
+    const char *dash = std::strrchr(BUILD_LEVEL, '-');
+    buf[end] = '-';
+    std::strncpy(buf + end + 1, dash ? dash + 1 : BUILD_LEVEL, size - end - 1);
 }
