@@ -41,7 +41,7 @@ void shrink_committed_memory(void *memory, void *new_end);
 struct code_info {
     uint8_t gates[20];  // stubs that push the method block and jump into the runtime, see runtime/gates
     uint32_t reserved;
-    struct committed_memory *rejit;  // list of the code's patchable calls, or 0
+    void *rejit;                     // list of the code's patchable calls, or 0
     void *transfer_entry;            // where the interpreter may enter a running loop, or 0
     code_info *next;                 // of the class's next method
 };

@@ -9,7 +9,11 @@
 // undone on the way (locks, files) is held by guard objects.
 struct AttemptAbandoned {
     const char *reason;
+    bool for_good = false;  // no lower level can help: the method stays interpreted
 };
+
+// For what the compiler cannot do at any level.
+[[noreturn]] inline void give_up_method(const char *reason) { throw AttemptAbandoned{reason, true}; }
 
 // True between the moments at which compile control begins and ends to catch AttemptAbandoned on this thread;
 // false again while the machine runs Java code or loads classes for that compile.

@@ -1,0 +1,46 @@
+// One attempt at one level.
+#pragma once
+
+#include <span>
+
+#include "control/control.h"
+
+struct Attempt {
+    methodinformation *minfo;
+    ExecEnv *ee;
+    int level;  // 2: everything; 1: no optimiser, no inlining; 0: all that options can switch off is off
+    int failure = -1;  // a pass that fails may say at which of its steps
+};
+
+struct Pass {
+    const char *name;
+    int number;              // as counted in traces
+    bool (*run)(Attempt &);  // false: failed
+    bool only_optimizing = false;
+};
+constexpr int CODE_GENERATION = 4;
+
+// The passes in their order. Tests put their own list here.
+extern std::span<const Pass> compile_passes;
+
+enum AttemptResult { ATTEMPT_DONE = 0, ATTEMPT_FAILED = 1 };
+
+// Compiles `minfo->mb`. Leaves code range, entry and invoker in the compile frame. May throw
+// AttemptAbandoned.
+AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit);
+
+void log_channels(methodinformation *minfo);  // the method's copies of the channels: open when it is traced
+
+// ---- steps.cpp
+bool measure_stacks(Attempt &a);      // the deepest operand stacks of the method
+bool mark_regions(Attempt &a);        // tells loops and tiles what their blocks hold
+bool lay_out_rare_paths(Attempt &a);  // moves them behind all other blocks
+
+// ---- rejit.cpp
+void create_rejit_info(methodinformation *minfo, void *rejit);
+void commit_rejit_info(methodinformation *minfo);
+
+// ---- faults.cpp
+// VORL_INJECT, in debug builds: PASS:LEVEL:WAY, several with commas. WAY is fail (the pass answers that it
+// failed; this function is false then), throw, or memory.
+bool survives_injected_fault(const Pass &pass, Attempt &a);

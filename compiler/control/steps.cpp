@@ -1,0 +1,50 @@
+// What the driver does itself between the passes of other rooms.
+
+#include <algorithm>
+
+#include "control/driver.h"
+#include "memory/pool.h"
+
+bool measure_stacks(Attempt &a) {
+    methodinformation *minfo = a.minfo;
+    minfo->max_int_stack = minfo->max_fp_stack = 0;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        if (bb->n_code == 0) continue;
+        minfo->max_int_stack = std::max<int>(minfo->max_int_stack, bb->max_int_stack_index);
+        minfo->max_fp_stack = std::max<int>(minfo->max_fp_stack, bb->max_fp_stack_index);
+        if (minfo->maxstack == 0) continue;
+        bb->entry_int_index = bb->code[0]->int_stack_top_in + 1;
+        bb->entry_fp_index = bb->code[0]->fp_stack_top_in + 1;
+    }
+    return true;
+}
+
+// Loops and tiles decide for all their blocks at once which locals live in registers.
+bool mark_regions(Attempt &a) {
+    static_assert(LOOPINFO_TRY_RANGE == +TILE_TRY_RANGE && LOOPINFO_NO_FP_CACHE == +TILE_NO_FP_CACHE &&
+                  LOOPINFO_FP_FLOOR_5 == +TILE_FP_FLOOR_5);
+    methodinformation *minfo = a.minfo;
+    for (int i = 1; i < minfo->n_bb - 1; ++i) {
+        const bbattribute *bb = minfo->bb_table[i];
+        uint32_t bits = 0;
+        if (Is_intry_bbattr(bb)) bits |= LOOPINFO_TRY_RANGE;
+        if (bb->attr2 & BBATTR2_CALLS) bits |= LOOPINFO_NO_FP_CACHE;
+        if (bb->attr & BBATTR_DOUBLE_EXP) bits |= LOOPINFO_FP_FLOOR_5;
+        if (Is_inloop_bbattr(bb) && !Is_invalidloop_bbattr(bb)) {
+            minfo->loop_table[bb->loop_id]->attr |= bits;
+        } else if (bb->tile_id > NON_TILE_ID) {
+            if (bb->n_invoke_bb) bits |= TILE_HOLDS_INVOKE;
+            minfo->tile_table[bb->tile_id - 1].flags |= bits;
+        }
+    }
+    return true;
+}
+
+bool lay_out_rare_paths(Attempt &a) {
+    methodinformation *minfo = a.minfo;
+    if ((option_word_b & B_NSEPARATE_RARE_PATH) || !Is_attr_minfo(minfo, MATTR_RARE_PATHS)) return true;
+    // The entry block stays first and the exit block last.
+    std::stable_partition(minfo->dfs_list + 1, minfo->dfs_list + minfo->n_dfs_list - 1,
+                          [minfo](int i) { return !(minfo->bb_table[i]->attr2 & BBATTR2_RARE_PATH); });
+    return true;
+}

@@ -1,0 +1,32 @@
+// What is known of a method beyond one compile: bits of the method block's compile-status word.
+#pragma once
+
+#include "machine/class.h"
+
+enum MethodStatus : uint32_t {
+    MBSTATUS_COMPILED = 0x00000001,
+    MBSTATUS_INLINABLE = 0x00000100,
+    MBSTATUS_INVOKE_RETURN = 0x00000200,
+    MBSTATUS_INLINE_DISABLE = 0x00000400,  // never inlined; hand-written bodies too
+    MBSTATUS_RECURSIVE = 0x00000800,
+    MBSTATUS_USELESS = 0x00001000,
+    MBSTATUS_PATCHED_LOCALWORK = 0x00004000,
+    MBSTATUS_INVOKE_ONLY_ITSELF = 0x00008000,
+    MBSTATUS_INLINABLE_DIRECTLY = 0x00010000,
+    MBSTATUS_SECURITY_SAFE = 0x00040000,
+    MBSTATUS_RECURSIVE_DISABLE = 0x00100000,
+    MBSTATUS_TRANSFER_ENTRY = 0x00400000,  // a running interpreted loop can enter the code
+    MBSTATUS_CP_ACCESS = 0x00800000,
+    MBSTATUS_THROWS = 0x01000000,
+};
+
+inline bool Is_inlinable_mb(const methodblock *mb) { return mb->compile_status & MBSTATUS_INLINABLE; }
+inline bool Is_inline_disable_mb(const methodblock *mb) {
+    return mb->compile_status & MBSTATUS_INLINE_DISABLE;
+}
+inline bool Is_security_manager_safe_mb(const methodblock *mb) {
+    return mb->compile_status & MBSTATUS_SECURITY_SAFE;
+}
+inline bool Is_with_MMI_tp_entry_mb(const methodblock *mb) {
+    return mb->compile_status & MBSTATUS_TRANSFER_ENTRY;
+}
