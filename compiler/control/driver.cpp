@@ -10,12 +10,7 @@
 #include "memory/pool.h"
 #include "trace/channels.h"
 
-static constexpr Pass all_passes[] = {
-    {"stacks", 3, measure_stacks},
-    {"regions", 3, mark_regions},
-    {"rare_paths", 3, lay_out_rare_paths},
-};
-std::span<const Pass> compile_passes = all_passes;
+std::span<const Pass> compile_passes;
 
 // ---- The method's record
 

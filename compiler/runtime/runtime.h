@@ -30,7 +30,8 @@ const uint16_t *get_fpu_control_words();  // 53 bits to nearest, to zero; 24 bit
 // ---- Entries given to the machine. Hand-written: use their addresses only.
 extern "C" {
 void jit_fast_compile_stub();  // hook_compile: eax method block, esi transfer point or 0; zero flag: compiled
-void mmi2jit_transfer_entry();  // transfer_entry; ends the process, the machine does not call it
+__attribute__((weak)) void
+mmi2jit_transfer_entry();  // transfer_entry; address 0 while no loop can be entered
 int jit_thread_exception_handler(ExceptionReport *, Registration *, ExceptionContext *);
 int jit_frame_sehr_handler(ExceptionReport *, Registration *, ExceptionContext *);  // also in compiled frames
 }
