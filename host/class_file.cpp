@@ -13,13 +13,13 @@ namespace host {
 namespace {
 
 struct Reader {
-    const char *class_name;
+    std::string place;  // for messages: the class, or the member that is being read
     const uint8_t *next, *end;
     cp_item *cp = nullptr;
     int cp_count = 0;
 
     [[noreturn]] void refuse(const std::string &why) const {
-        throw BadClass{CLASS_FORMAT_ERROR, std::string(class_name) + ": " + why};
+        throw BadClass{CLASS_FORMAT_ERROR, place + ": " + why};
     }
     const uint8_t *take(uint32_t n) {
         if (n > static_cast<size_t>(end - next)) refuse("the file is cut short");
@@ -165,7 +165,8 @@ void read_member(Reader &in, ClassClass *cb, fieldblock *fb, std::set<uint32_t> 
     fb->name = in.text(in.u2());
     fb->signature = in.text(in.u2());
     fb->ID = member_id(fb->name, fb->signature);
-    if (!known.insert(fb->ID).second) in.refuse(std::string("two members ") + fb->name + fb->signature);
+    in.place = std::string(cb->name) + "." + fb->name + (*fb->signature == '(' ? fb->signature : "");
+    if (!known.insert(fb->ID).second) in.refuse("declared twice");
 }
 
 // Until linking, a constant value's index stands in the field's value.
@@ -176,7 +177,7 @@ void read_fields(Reader &in, ClassClass *cb) {
     for (fieldblock *fb = cb->fields; fb < cb->fields + cb->fields_count; ++fb) {
         read_member(in, cb, fb, known);
         if (!is_name(fb->name) || !is_field_signature(fb->signature)) {
-            in.refuse(std::string("malformed field ") + fb->name + " " + fb->signature);
+            in.refuse(std::string("malformed field of type ") + fb->signature);
         }
         for (int n = in.u2(); n > 0; --n) {
             const char *attribute = in.text(in.u2());
@@ -185,7 +186,7 @@ void read_fields(Reader &in, ClassClass *cb) {
                 in.take(size);
                 continue;
             }
-            if (size != 2) in.refuse(std::string("malformed constant of field ") + fb->name);
+            if (size != 2) in.refuse("malformed constant value");
             int index = in.u2();
             int tag = strchr("ZBCSI", *fb->signature)                    ? CONSTANT_Integer
                       : *fb->signature == 'J'                            ? CONSTANT_Long
@@ -193,7 +194,7 @@ void read_fields(Reader &in, ClassClass *cb) {
                       : *fb->signature == 'D'                            ? CONSTANT_Double
                       : strcmp(fb->signature, "Ljava/lang/String;") == 0 ? CONSTANT_String
                                                                          : 0;
-            if (!tag || !in.is(index, tag)) in.refuse(std::string("wrong constant for field ") + fb->name);
+            if (!tag || !in.is(index, tag)) in.refuse("constant value of the wrong kind");
             if (fb->access & ACC_STATIC) fb->u.static_value = index;
         }
     }
@@ -213,14 +214,12 @@ void read_line_table(Reader &in, methodblock *mb) {
 
 // The end of each range stays exclusive, as in the file, until `check_code` has seen the instructions.
 void read_code(Reader &in, methodblock *mb) {
-    std::string method = std::string(mb->fb.name) + mb->fb.signature;
-    if (mb->code) in.refuse("method " + method + " has two bodies");
+    if (mb->code) in.refuse("two bodies");
     mb->maxstack = in.u2();
     mb->nlocals = in.u2();
     uint32_t length = in.u4();
-    if (length == 0 || length > 65535)
-        in.refuse("method " + method + " has a code of " + std::to_string(length) + " bytes");
-    if (mb->nlocals < mb->args_size) in.refuse("method " + method + " has fewer locals than arguments");
+    if (length == 0 || length > 65535) in.refuse("a body of " + std::to_string(length) + " bytes");
+    if (mb->nlocals < mb->args_size) in.refuse("fewer locals than arguments");
     mb->code_length = length;
     const uint8_t *code = in.take(length);
     mb->code = allocate<uint8_t>(length);
@@ -256,18 +255,17 @@ void read_methods(Reader &in, ClassClass *cb) {
     cb->methods = allocate<methodblock>(cb->cbMethodsCount);
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         read_member(in, cb, &mb->fb, known);
-        std::string method = std::string(mb->fb.name) + mb->fb.signature;
         bool is_init = strcmp(mb->fb.name, "<init>") == 0, is_clinit = strcmp(mb->fb.name, "<clinit>") == 0;
         int n_words;
         if (!is_name(mb->fb.name) || !is_method_signature(mb->fb.signature, &n_words) ||
             (mb->fb.name[0] == '<' && !is_init && !is_clinit)) {
-            in.refuse("malformed method " + method);
+            in.refuse("malformed method");
         }
         mb->result_type = strchr(mb->fb.signature, ')')[1];
         if (is_clinit)
             mb->fb.access = (mb->fb.access | ACC_STATIC) & ~(ACC_ABSTRACT | ACC_NATIVE | ACC_SYNCHRONIZED);
         n_words += !(mb->fb.access & ACC_STATIC);
-        if (n_words > 255) in.refuse("method " + method + " has too many arguments");
+        if (n_words > 255) in.refuse("too many arguments");
         mb->args_size = n_words;
 
         int access = mb->fb.access;
@@ -276,7 +274,7 @@ void read_methods(Reader &in, ClassClass *cb) {
             (is_clinit && strcmp(mb->fb.signature, "()V") != 0) ||
             ((access & ACC_ABSTRACT) && (access & (ACC_STATIC | ACC_PRIVATE | ACC_FINAL | ACC_NATIVE))) ||
             ((cb->access & ACC_INTERFACE) && !is_clinit && !(access & ACC_ABSTRACT));
-        if (wrong) in.refuse("wrong flags of method " + method);
+        if (wrong) in.refuse("flags that exclude each other");
         for (int n = in.u2(); n > 0; --n) {
             const char *attribute = in.text(in.u2());
             uint32_t size = in.u4();
@@ -290,7 +288,7 @@ void read_methods(Reader &in, ClassClass *cb) {
         }
         bool has_code = mb->code != nullptr;
         if (has_code == ((access & (ACC_ABSTRACT | ACC_NATIVE)) != 0)) {
-            in.refuse("method " + method + (has_code ? " must not have a body" : " has no body"));
+            in.refuse(has_code ? "a body where none may be" : "no body");
         }
     }
 }
@@ -369,6 +367,7 @@ ClassClass *parse_class(const char *name, const uint8_t *data, size_t size) {
     read_implements(in, cb);
     read_fields(in, cb);
     read_methods(in, cb);
+    in.place = name;
     read_attributes(in, cb);
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         if (mb->code) check_code(cb, mb);

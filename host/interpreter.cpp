@@ -90,6 +90,11 @@ const exceptiontable *find_handler(const methodblock *mb, int pc, ExecEnv *ee) {
     throw_error(ee, "java/lang/ArrayIndexOutOfBoundsException", std::to_string(index).c_str());
 }
 
+[[gnu::noinline]] void fail_class(const char *error, const ClassClass *cb, ExecEnv *ee) {
+    char name[256];
+    throw_error(ee, error, class_text(cb->name, name, sizeof name));
+}
+
 [[gnu::noinline]] void fail_interface(const ClassClass *cb, const ClassClass *interface, ExecEnv *ee) {
     char name[256], interface_name[256];
     std::string text = std::string("class ") + class_text(cb->name, name, sizeof name) +
@@ -153,7 +158,7 @@ methodblock *find_implementation(const Object *receiver, const methodblock *mb, 
 
 Object *new_instance(ClassClass *cb, ExecEnv *ee) {
     if (cb->access & (ACC_ABSTRACT | ACC_INTERFACE)) {
-        throw_error(ee, "java/lang/InstantiationError", cb->name);
+        fail_class("java/lang/InstantiationError", cb, ee);
         return nullptr;
     }
     return is_initialized(cb) || init_class(cb, ee) ? new_object(cb, ee) : nullptr;
@@ -852,7 +857,8 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 if (test) {
                     sp[-1] = is_kind;
                 } else if (!is_kind) {
-                    FAIL("ClassCastException", is_array(o) ? class_Object->name : class_of(o)->name)
+                    fail_class("java/lang/ClassCastException", is_array(o) ? class_Object : class_of(o), ee);
+                    goto thrown;
                 }
                 NEXT(3)
             }
