@@ -346,9 +346,9 @@ ClassClass *parse_class(const char *name, const uint8_t *data, size_t size) {
     Reader in{name, data, data + size};
     if (in.u4() != 0xCAFEBABE) in.refuse("no class file");
     int minor = in.u2(), major = in.u2();
-    if (major != 45) {
+    if (major != 45 && major != 46) {  // 46 is what the assembler writes, and means the same instructions
         in.refuse("version " + std::to_string(major) + "." + std::to_string(minor) +
-                  " of the class file, not 45");
+                  " of the class file, not 45 or 46");
     }
     ClassClass *cb = allocate<ClassClass>();
     read_constants(in, cb);

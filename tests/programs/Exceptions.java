@@ -39,7 +39,7 @@ public class Exceptions {
         case 13: synchronized (nothing) { return 0; }
         case 14: nothing = new Object(); try { nothing.notify(); return 0; } finally { nothing = null; }
         case 15: return ((int[][]) text)[0][0];
-        case 16: return (int) new long[3][2][n][1];
+        case 16: { long[][] grid = new long[3][2]; return (int) grid[n][1]; }
         case 17: text.getClass().forName("java.lang.Runnable").newInstance(); return 0;
         case 18: new Item().getClass().getName().charAt(n * 10); return 0;
         case 19: Object[] row = (Object[]) new Integer[2][]; row[1] = new int[1]; return 0;

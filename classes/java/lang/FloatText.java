@@ -150,6 +150,7 @@ final class FloatText {
 
         // 2^size <= number / divisor < 2^(size + 1), or one less.
         int size = number.bits() - divisor.bits();
+        if (size > 1025) return Long.MAX_VALUE;
         int binary = Math.max(size - precision + 1, leastExponent);  // exponent of the result's last bit
         // Bring the quotient below 2, so that its bits come out one by one, then one more for those of one less.
         divisor.shiftLeft(Math.max(binary + precision - 1, 0));
