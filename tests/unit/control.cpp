@@ -1,0 +1,143 @@
+// First calls of methods, with passes made here: attempts at falling levels, faults in each pass, what is
+// installed, and that nothing stays behind.
+
+#include "control/control.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "control/driver.h"
+#include "fake_machine.h"
+#include "ir/method_status.h"
+#include "memory/invokers.h"
+#include "memory/pool.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "unit.h"
+
+static int compile_locks;
+static int last_level;
+static uint32_t last_option_a;
+
+// Stands for all that a real pass takes.
+static bool fill_pools(Attempt &a) {
+    last_level = a.level;
+    last_option_a = a.minfo->option_a;
+    wmem_create();
+    wmem_alloc(a.minfo->wsid, 100000);
+    return true;
+}
+
+static bool optimize(Attempt &a) {
+    CHECK(a.level == 2);
+    return true;
+}
+
+// Hands over a body that only returns.
+static bool write_code(Attempt &a) {
+    auto *code = static_cast<char *>(alloc_committed_memory(&a.minfo->committed_chain, 32));
+    std::memset(code, 0xC3, 32);
+    compile_frame *frame = current_compile_frame();
+    frame->code_start = frame->invoker = code;
+    frame->code_end = code + 31;
+    frame->entry = code + 16;
+    return true;
+}
+
+static constexpr Pass test_passes[] = {
+    {"front", 1, fill_pools}, {"optimize", 2, optimize, true}, {"code", CODE_GENERATION, write_code}};
+
+static methodblock *new_method(fake_machine &fake) {
+    methodblock *mb = fake.add_method("Test", "run", "()V");
+    alloc_nccb(mb->fb.clazz);
+    set_first_call_invoker(mb);
+    gen_gate_routine(mb);
+    return mb;
+}
+
+struct Row {
+    const char *faults;
+    int level;  // at which the method is compiled; -1: interpreted
+};
+
+static void attempts(fake_machine &fake) {
+    const Row rows[] = {
+        {"", 2},
+        {"code:2:fail", 1},
+        {"code:2:throw", 1},
+        {"code:2:memory", 1},
+        {"front:2:memory,code:1:throw", 0},
+        {"optimize:2:throw,optimize:1:throw", 1},  // the optimiser only runs at level 2
+        {"code:2:fail,code:1:fail,code:0:fail", -1},
+        {"front:2:throw,front:1:throw,front:0:throw", -1},
+        {"front:2:memory,front:1:memory,front:0:memory", -1},
+    };
+    for (const Row &row : rows) {
+        setenv("VORL_INJECT", row.faults, 1);
+        methodblock *mb = new_method(fake);
+        void *gate = mb->CompiledCode;
+        fake.ee.exec_mode = EXEC_BYTECODE;
+        const bool compiled = jit_fast_compile(mb, &fake.ee, nullptr, nullptr) == 0;
+        CHECK_CASE(compiled == (row.level >= 0), row.faults);
+        CHECK_CASE(((mb->fb.access & ACC_MACHINE_COMPILED) != 0) == compiled, row.faults);
+        if (compiled) {
+            CHECK_CASE(last_level == row.level, row.faults);
+            CHECK_CASE(find_committed_code_mb(mb->CompiledCode) == mb &&
+                           mb->invoker == static_cast<char *>(mb->CompiledCode) - 16,
+                       row.faults);
+            CHECK_CASE((last_option_a & A_NINLINING) == (row.level < 2 ? A_NINLINING : 0u), row.faults);
+            CHECK_CASE((last_option_a & A_NALL) == A_NALL || row.level > 0, row.faults);
+        } else {
+            CHECK_CASE(mb->never_compile && mb->CompiledCode == gate && mb->invoker == vm.invoke_plain,
+                       row.faults);
+            last_level = -2;
+            CHECK_CASE(jit_fast_compile(mb, &fake.ee, nullptr, nullptr) == 1 && last_level == -2, row.faults);
+        }
+        CHECK_CASE(!find_committed_code(mb), row.faults);  // no pseudo range stays
+        CHECK_CASE(fake.ee.compile_frames == &fake.frame && !fake.frame.pools && !fake.ee.last_frame &&
+                       !compile_locks,
+                   row.faults);
+        CHECK_CASE(fake.ee.exec_mode == (compiled ? EXEC_COMPILED : EXEC_BYTECODE), row.faults);
+    }
+    unsetenv("VORL_INJECT");
+}
+
+static void switched_off(fake_machine &fake) {
+    set_selection("Te*", nullptr, "OFF", nullptr, nullptr);
+    methodblock *mb = new_method(fake);
+    CHECK(jit_fast_compile(mb, &fake.ee, nullptr, nullptr) == 1 && mb->invoker == vm.invoke_plain);
+    set_selection("Te*", nullptr, "NINLINING", nullptr, nullptr);
+    CHECK(jit_fast_compile(new_method(fake), &fake.ee, nullptr, nullptr) == 0 && last_level == 2 &&
+          last_option_a == A_NINLINING);
+    set_selection(nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
+// A pass that no level can do: one attempt, and the interpreter.
+static void hopeless(fake_machine &fake) {
+    static int tries;
+    static constexpr Pass passes[] = {{"front", 1, [](Attempt &) -> bool {
+                                           ++tries;
+                                           give_up_method("test");
+                                       }}};
+    compile_passes = passes;
+    methodblock *mb = new_method(fake);
+    CHECK(jit_fast_compile(mb, &fake.ee, nullptr, nullptr) == 1 && tries == 1 && mb->never_compile);
+    compile_passes = test_passes;
+}
+
+int main() {
+    fake_machine fake;
+    MonitorLink monitors{};
+    monitors.compile_lock = [](methodblock *, ExecEnv *) VREG { ++compile_locks; };
+    monitors.compile_unlock = [](methodblock *, ExecEnv *) VREG { --compile_locks; };
+    vm.monitors = &monitors;
+    vm.invoke_plain = &fake.ee;
+    vm.first_call_plain = &fake.frame;
+    compile_passes = test_passes;
+    attempts(fake);
+    switched_off(fake);
+    hopeless(fake);
+    mem_dump();
+    return finish();
+}
