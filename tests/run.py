@@ -9,6 +9,8 @@ unexpected status, hangs, or when the compiler reports a failed assertion.
 Comments at the head of a program say how to run it (";" in place of "//" in assembly):
     // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
     // status: 1                       what it ends with, when that is not 0
+    // compiles: Race..m\\d 200       how many compiles the history shows for a regular expression
+No method may be compiled twice.
 """
 
 import difflib
@@ -53,11 +55,14 @@ class Program:
 
     def __init__(self, build, source):
         self.machine, self.classes, self.source = build / "morav", build / "programs", source
-        self.runs, self.status = [], 0
+        self.runs, self.status, self.compiles = [], 0, []
         for line in source.read_text().splitlines():
-            directive = re.match(r"(?://|;) (run|status):(.*)", line)
+            directive = re.match(r"(?://|;) (run|status|compiles):(.*)", line)
             if directive and directive[1] == "status":
                 self.status = int(directive[2])
+            elif directive and directive[1] == "compiles":
+                pattern, count = directive[2].split()
+                self.compiles.append((pattern, int(count)))
             elif directive:
                 words = directive[2].split()
                 variables = [word.split("=", 1) for word in words if re.match(r"[A-Z_]+=", word)]
@@ -72,7 +77,19 @@ class Program:
             raise Failure(f"status {status}, not {self.status}; printed:\n{tail(out)}\n{tail(err)}")
         if "assertion" in err.lower():
             raise Failure(tail(err))
+        if not options:
+            self.check_history(err)
         return out
+
+    def check_history(self, text):
+        begun = [line for line in text.splitlines() if line.startswith("Compiling ")]
+        twice = {line for line in begun if begun.count(line) > 1}
+        if twice:
+            raise Failure("compiled twice:\n" + tail("\n".join(sorted(twice))))
+        for pattern, count in self.compiles:
+            matching = sum(bool(re.search(pattern, line)) for line in begun)
+            if matching != count:
+                raise Failure(f"{matching} compiles match {pattern}, not {count}")
 
     def test(self):
         """Runs interpreted once for each list of arguments, then compiled for each run; yields a failure or None."""
@@ -100,7 +117,7 @@ class Program:
             raise Failure("\n" + difference(kept.read_text(), out, kept.name, "interpreted"))
 
     def compare(self, expected, variables, arguments):
-        out = self.output([], variables, arguments)
+        out = self.output([], [("VORL_COMPILING", "stderr"), *variables], arguments)
         if out != expected:
             raise Failure("\n" + difference(expected, out, "interpreted", "compiled"))
 
