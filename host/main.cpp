@@ -75,7 +75,6 @@ bool call_thread_class(const char *name, const char *signature, Object *argument
 
 void run_program(ExecEnv *ee) {
     if (!load_base_classes(ee)) exit_machine(UNCAUGHT);
-    set_oom_object(new_throwable("java/lang/OutOfMemoryError", nullptr, ee));
     if (!options.interpret_only) start_compiler();
     int status = 0;
     Object *main_thread[2];
