@@ -10,6 +10,7 @@
 
 #include "host/bytecodes.h"
 #include "host/execution.h"
+#include "host/members.h"
 
 namespace host {
 
@@ -47,121 +48,6 @@ T &element(int32_t *p) {  // p: reference and index
 
 bool may_store(Object *array, Object *value) {
     return !value || is_kind_of(class_of_object(value), element_class(array));
-}
-
-// Sizes lie in ascending order. 0 with an exception pending when there is no memory.
-Object *new_multi(ClassClass *cb, const int32_t *sizes, int dimensions, ExecEnv *ee) {
-    if (!cb->element) return new_array(cb->element_type, sizes[0], ee);
-    Object *array = new_reference_array(cb->element, sizes[0], ee);
-    for (int i = 0; array && dimensions > 1 && i < sizes[0]; ++i) {
-        Object *part = new_multi(cb->element, sizes + 1, dimensions - 1, ee);
-        if (!part) return nullptr;
-        elements<Object *>(array)[i] = part;
-    }
-    return array;
-}
-
-// ---- Exceptions
-
-// The handler for the pending exception at this place, or 0.
-const exceptiontable *find_handler(const methodblock *mb, int pc, ExecEnv *ee) {
-    for (int i = 0; i < mb->interpreter_table_length; ++i) {
-        const exceptiontable *e = mb->interpreter_table + i;
-        if (pc < e->start_pc || pc > e->end_pc) continue;
-        if (e->catchType == 0) return e;
-        // A class that is not loaded yet cannot be one of the exception's.
-        const char *name = catch_name(mb->fb.clazz->constantpool, static_cast<uint16_t>(e->catchType));
-        for (ClassClass *cb = class_of_object(ee->exception); cb; cb = cb->superclass) {
-            if (strcmp(cb->name, name) == 0) return e;
-        }
-    }
-    return nullptr;
-}
-
-// ---- Members. Each answers 0 with an exception pending. What composes texts stays out of line: its room on
-// the stack would count for every activation.
-
-[[gnu::noinline]] void fail_member(const char *error, const fieldblock *member, const char *what,
-                                   ExecEnv *ee) {
-    throw_error(ee, error, (std::string(member->clazz->name) + ": " + member->name + " " + what).c_str());
-}
-
-[[gnu::noinline]] void fail_index(int index, ExecEnv *ee) {
-    throw_error(ee, "java/lang/ArrayIndexOutOfBoundsException", std::to_string(index).c_str());
-}
-
-[[gnu::noinline]] void fail_class(const char *error, const ClassClass *cb, ExecEnv *ee) {
-    char name[256];
-    throw_error(ee, error, class_text(cb->name, name, sizeof name));
-}
-
-[[gnu::noinline]] void fail_interface(const ClassClass *cb, const ClassClass *interface, ExecEnv *ee) {
-    char name[256], interface_name[256];
-    std::string text = std::string("class ") + class_text(cb->name, name, sizeof name) +
-                       " does not implement interface " +
-                       class_text(interface->name, interface_name, sizeof interface_name);
-    throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
-}
-
-fieldblock *resolve_field(ClassClass *cb, int index, bool want_static, bool store, ExecEnv *ee) {
-    cp_item *cp = cb->constantpool;
-    if (!cp_resolved(cp, index) && !resolve(cp, index, ee, 1 << CONSTANT_Fieldref)) return nullptr;
-    fieldblock *fb = cp[index].fb;
-    if (!(fb->access & ACC_STATIC) == want_static) {
-        fail_member("java/lang/IncompatibleClassChangeError", fb, want_static ? "is not static" : "is static",
-                    ee);
-        return nullptr;
-    }
-    if (store && (fb->access & ACC_FINAL) && fb->clazz != cb) {
-        fail_member("java/lang/IllegalAccessError", fb, "is final", ee);
-        return nullptr;
-    }
-    if (want_static && !is_initialized(fb->clazz) && !init_class(fb->clazz, ee)) return nullptr;
-    return fb;
-}
-
-methodblock *resolve_method(ClassClass *cb, int index, int tag, bool want_static, ExecEnv *ee) {
-    cp_item *cp = cb->constantpool;
-    if (!cp_resolved(cp, index) && !resolve(cp, index, ee, 1 << tag)) return nullptr;
-    methodblock *mb = cp[index].mb;
-    if (!is_static(mb) == want_static) {
-        fail_member("java/lang/IncompatibleClassChangeError", &mb->fb,
-                    want_static ? "is not static" : "is static", ee);
-        return nullptr;
-    }
-    if (want_static && !is_initialized(mb->fb.clazz) && !init_class(mb->fb.clazz, ee)) return nullptr;
-    return mb;
-}
-
-ClassClass *resolve_class(ClassClass *cb, int index, ExecEnv *ee) {
-    cp_item *cp = cb->constantpool;
-    if (!cp_resolved(cp, index) && !resolve(cp, index, ee, 1 << CONSTANT_Class)) return nullptr;
-    return cp[index].clazz;
-}
-
-methodblock *find_virtual(const Object *receiver, const methodblock *mb) {
-    if (mb->fb.u.offset == 0) return const_cast<methodblock *>(mb);  // private
-    const methodtable *table = is_array(receiver) ? class_Object->cbMethodTable : receiver->methods;
-    return table->methods[mb->fb.u.offset];
-}
-
-methodblock *find_implementation(const Object *receiver, const methodblock *mb, ExecEnv *ee) {
-    if (!is_interface(mb->fb.clazz)) return find_virtual(receiver, mb);  // one of java/lang/Object's
-    ClassClass *cb = class_of_object(receiver);
-    for (int i = 0; i < cb->interfaces->count; ++i) {
-        const interfaceentry &entry = cb->interfaces->entries[i];
-        if (entry.interface == mb->fb.clazz) return cb->cbMethodTable->methods[entry.slots[mb->fb.u.offset]];
-    }
-    fail_interface(cb, mb->fb.clazz, ee);
-    return nullptr;
-}
-
-Object *new_instance(ClassClass *cb, ExecEnv *ee) {
-    if (cb->access & (ACC_ABSTRACT | ACC_INTERFACE)) {
-        fail_class("java/lang/InstantiationError", cb, ee);
-        return nullptr;
-    }
-    return is_initialized(cb) || init_class(cb, ee) ? new_object(cb, ee) : nullptr;
 }
 
 const uint8_t *switch_target(const uint8_t *code, const uint8_t *pc, int32_t key) {
@@ -722,7 +608,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             // ---- Fields
             case op_getstatic: {
                 frame.pc = pc;
-                fieldblock *fb = resolve_field(cb, read_u2(pc + 1), true, false, ee);
+                fieldblock *fb = field_operand(cb, read_u2(pc + 1), true, false, ee);
                 if (!fb) goto thrown;
                 if (is_wide(fb->signature)) {
                     put_long(sp, *static_cast<int64_t *>(fb->u.static_address));
@@ -734,7 +620,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             }
             case op_putstatic: {
                 frame.pc = pc;
-                fieldblock *fb = resolve_field(cb, read_u2(pc + 1), true, true, ee);
+                fieldblock *fb = field_operand(cb, read_u2(pc + 1), true, true, ee);
                 if (!fb) goto thrown;
                 if (is_wide(fb->signature)) {
                     sp -= 2;
@@ -746,7 +632,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             }
             case op_getfield: {
                 frame.pc = pc;
-                fieldblock *fb = resolve_field(cb, read_u2(pc + 1), false, false, ee);
+                fieldblock *fb = field_operand(cb, read_u2(pc + 1), false, false, ee);
                 if (!fb) goto thrown;
                 Object *o = get_ref(sp - 1);
                 if (!o) FAIL("NullPointerException", nullptr)
@@ -760,7 +646,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             }
             case op_putfield: {
                 frame.pc = pc;
-                fieldblock *fb = resolve_field(cb, read_u2(pc + 1), false, true, ee);
+                fieldblock *fb = field_operand(cb, read_u2(pc + 1), false, true, ee);
                 if (!fb) goto thrown;
                 sp -= is_wide(fb->signature) ? 3 : 2;
                 Object *o = get_ref(sp);
@@ -776,7 +662,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             // ---- Calls
             case op_invokevirtual:
                 frame.pc = pc;
-                callee = resolve_method(cb, read_u2(pc + 1), CONSTANT_Methodref, false, ee);
+                callee = method_operand(cb, read_u2(pc + 1), CONSTANT_Methodref, false, ee);
                 if (!callee) goto thrown;
                 receiver = get_ref(sp - callee->args_size);
                 if (!receiver) FAIL("NullPointerException", nullptr)
@@ -785,7 +671,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 goto call;
             case op_invokespecial:
                 frame.pc = pc;
-                callee = resolve_method(cb, read_u2(pc + 1), CONSTANT_Methodref, false, ee);
+                callee = method_operand(cb, read_u2(pc + 1), CONSTANT_Methodref, false, ee);
                 if (!callee) goto thrown;
                 receiver = get_ref(sp - callee->args_size);
                 if (!receiver) FAIL("NullPointerException", nullptr)
@@ -795,14 +681,14 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 goto call;
             case op_invokestatic:
                 frame.pc = pc;
-                callee = resolve_method(cb, read_u2(pc + 1), CONSTANT_Methodref, true, ee);
+                callee = method_operand(cb, read_u2(pc + 1), CONSTANT_Methodref, true, ee);
                 if (!callee) goto thrown;
                 receiver = reinterpret_cast<Object *>(callee->fb.clazz);
                 length = 3;
                 goto call;
             case op_invokeinterface:
                 frame.pc = pc;
-                callee = resolve_method(cb, read_u2(pc + 1), CONSTANT_InterfaceMethodref, false, ee);
+                callee = method_operand(cb, read_u2(pc + 1), CONSTANT_InterfaceMethodref, false, ee);
                 if (!callee) goto thrown;
                 receiver = get_ref(sp - callee->args_size);
                 if (!receiver) FAIL("NullPointerException", nullptr)
@@ -814,7 +700,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             // ---- Objects
             case op_new: {
                 frame.pc = pc;
-                ClassClass *of = resolve_class(cb, read_u2(pc + 1), ee);
+                ClassClass *of = class_operand(cb, read_u2(pc + 1), ee);
                 Object *o = of ? new_instance(of, ee) : nullptr;
                 if (!o) goto thrown;
                 put_ref(sp++, o);
@@ -823,7 +709,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             case op_newarray:
             case op_anewarray: {
                 frame.pc = pc;
-                ClassClass *of = *pc == op_anewarray ? resolve_class(cb, read_u2(pc + 1), ee) : nullptr;
+                ClassClass *of = *pc == op_anewarray ? class_operand(cb, read_u2(pc + 1), ee) : nullptr;
                 if (*pc == op_anewarray && !of) goto thrown;
                 if (sp[-1] < 0) FAIL("NegativeArraySizeException", nullptr)
                 Object *o = of ? new_reference_array(of, sp[-1], ee) : new_array(pc[1], sp[-1], ee);
@@ -833,14 +719,14 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             }
             case op_multianewarray: {
                 frame.pc = pc;
-                ClassClass *of = resolve_class(cb, read_u2(pc + 1), ee);
+                ClassClass *of = class_operand(cb, read_u2(pc + 1), ee);
                 if (!of) goto thrown;
                 int dimensions = pc[3];
                 sp -= dimensions;
                 for (int i = 0; i < dimensions; ++i) {
                     if (sp[i] < 0) FAIL("NegativeArraySizeException", nullptr)
                 }
-                Object *o = new_multi(of, sp, dimensions, ee);
+                Object *o = new_multi_array(of, dimensions, sp, 1, ee);
                 if (!o) goto thrown;
                 put_ref(sp++, o);
                 NEXT(4)
@@ -851,13 +737,13 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 bool test = *pc == op_instanceof;
                 if (!o) NEXT(3)  // null passes the cast, and 0 is the answer of the test
                 frame.pc = pc;
-                ClassClass *of = resolve_class(cb, read_u2(pc + 1), ee);
+                ClassClass *of = class_operand(cb, read_u2(pc + 1), ee);
                 if (!of) goto thrown;
                 bool is_kind = is_kind_of(class_of_object(o), of);
                 if (test) {
                     sp[-1] = is_kind;
                 } else if (!is_kind) {
-                    fail_class("java/lang/ClassCastException", is_array(o) ? class_Object : class_of(o), ee);
+                    fail_cast(o, ee);
                     goto thrown;
                 }
                 NEXT(3)

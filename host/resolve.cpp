@@ -61,6 +61,10 @@ bool find_member(cp_item *cp, int index, ExecEnv *ee, void **found) {
         // A constructor is not inherited.
         if (!mb || (*name == '<' && mb->fb.clazz != cb))
             return fail(ee, "java/lang/NoSuchMethodError", text + signature);
+        if (tag == CONSTANT_Methodref && is_interface(mb->fb.clazz)) {
+            return fail(ee, "java/lang/IncompatibleClassChangeError",
+                        std::string(cb->name) + " is an interface");
+        }
         member = &mb->fb;
     }
     if (!may_use(pool_class(cp), member)) return fail(ee, "java/lang/IllegalAccessError", text);

@@ -22,7 +22,7 @@
     istore_1
 next:
     iload_1
-    bipush 40
+    bipush 42
     if_icmpge done
     iload_1
     iconst_1
@@ -95,6 +95,7 @@ handler:
         c17
         c18
         c19
+        c20
         default: none
 c0:
     getstatic Linkage/t I
@@ -178,6 +179,10 @@ c19:
     aload_1
     checkcast no/such/Type
     pop
+    return
+c20:
+    aload_1
+    invokevirtual java/lang/Runnable/run()V
 none:
     return
 .end method
