@@ -4,6 +4,7 @@
 // from a piece of its own, which is also compiled code's allocation cache.
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -14,7 +15,7 @@
 namespace host {
 namespace {
 
-constexpr uint32_t LARGEST_HEAP = 2048u << 20;
+constexpr uint32_t LARGEST_HEAP = 2560u << 20;  // of 4 GB: stacks, compiled code and libraries need room too
 constexpr uint32_t HEAP_STEP = 128u << 20;
 constexpr uint32_t PIECE = 128 << 10;
 constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
@@ -72,8 +73,12 @@ Object *make_array(int type, int64_t bytes, int count, ExecEnv *ee) {
 
 }  // namespace
 
+// No more than three quarters of the machine's memory: the program shall see an OutOfMemoryError, not its
+// end.
 bool start_heap() {
-    for (heap_size = LARGEST_HEAP; heap_size >= HEAP_STEP; heap_size -= HEAP_STEP) {
+    uint64_t memory = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE);
+    uint32_t largest = std::min<uint64_t>(LARGEST_HEAP, memory / 4 * 3) / HEAP_STEP * HEAP_STEP;
+    for (heap_size = largest; heap_size >= HEAP_STEP; heap_size -= HEAP_STEP) {
         void *map = mmap(nullptr, heap_size, PROT_READ | PROT_WRITE,
                          MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
         if (map == MAP_FAILED) continue;

@@ -81,8 +81,7 @@ void send_to_dispatcher(KernelThread *thread, ucontext_t *at, uint32_t code) {
     greg_t *r = at->uc_mcontext.gregs;
     auto esp = static_cast<uintptr_t>(r[REG_ESP]);
     auto *block = reinterpret_cast<FaultBlock *>((esp - 256 - sizeof(FaultBlock)) & ~uintptr_t{15});
-    if (reinterpret_cast<char *>(block) < thread->zone_high + 4096 && !thread->ee->zone_open)
-        open_zone(thread);
+    if (reinterpret_cast<char *>(block) < thread->zone_high + 4096) open_zone(thread);
     block->report.code = code;
     block->report.flags = 0;
     block->report.nested = nullptr;
