@@ -11,9 +11,8 @@
 //   constant_pool.cpp   what the constant pool says of a reference, without loading anything
 #pragma once
 
-#include "ir/catch_frame.h"
 #include "ir/method.h"
-#include "machine/thread.h"
+#include "machine/exception.h"
 
 // Fills blocks, operations, jump table, loops, subroutines and depth-first list of `minfo`, whose pools,
 // method block, stack and local counts, option words and streams are set. May load classes, never initialises
@@ -29,7 +28,8 @@ void set_cf_jit_handlers(methodinformation *minfo, void *const *native);
 // -1: none. Valid until `set_cf_jit_handlers`.
 int find_catcher_bb(const methodinformation *minfo, int region, ClassClass *thrown);
 
-// Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already. Leaves
+// Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already.
+// Leaves
 // `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
 int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 
@@ -37,8 +37,8 @@ int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 void remove_exit_from_loop(loopinformation *loop, const bbattribute *bb);      // every occurrence
 void remove_loop_from_table(methodinformation *minfo, loopinformation *loop);  // the last one takes its id
 void remove_bb_from_loop(loopinformation *loop, bbattribute *bb);              // from all its levels
-void invalidate_loop(methodinformation *minfo, loopinformation *loop);
-// Invalidate loops that have no edge from inside into an entry, and those closed inside a subroutine.
+void invalidate_loop(loopinformation *loop);
+// Invalidate loops that have no edge from inside into an entry, and those that hold blocks of a subroutine.
 void invalidate_unclosed_loops(methodinformation *minfo);
 void invalidate_loops_of_subroutines(methodinformation *minfo);
 

@@ -8,7 +8,6 @@
 
 struct wpc;    // work pool, memory/pool.h
 struct mlist;  // call site of the inliner
-struct cins;   // node of the code-insertion list
 struct committed_memory;
 
 // A jsr subroutine.
@@ -27,6 +26,14 @@ constexpr uint8_t JSR_NORET = 0x02;   // never returns
 constexpr uint8_t JSR_NOBODY = 0x04;  // its entry lies on the method's own depth-first list
 inline bool Is_noret_jsr(const jsrinformation *j) { return j->attr & JSR_NORET; }
 inline bool Is_nobody_jsr(const jsrinformation *j) { return j->attr & JSR_NOBODY; }
+
+// A group of new blocks that stand at the end of the block table until it is renumbered.
+struct cins {
+    cins *next;
+    int32_t before;  // 1: the group goes before block `position`, 0: behind it
+    int32_t position;
+    int32_t first, last;
+};
 
 // Where the interpreter may enter the compiled method inside a running loop.
 struct transfer_point {
