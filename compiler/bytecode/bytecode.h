@@ -12,7 +12,7 @@
 #pragma once
 
 #include "ir/method.h"
-#include "machine/exception.h"
+#include "ir/catch_frame.h"
 
 // Fills blocks, operations, jump table, loops, subroutines and depth-first list of `minfo`, whose pools,
 // method block, stack and local counts, option words and streams are set. May load classes, never initialises

@@ -5,7 +5,7 @@
 
 #include "bytecode/front_end.h"
 #include "dump/dump.h"
-#include "ir/compile_status.h"
+#include "ir/method_status.h"
 
 block_range blocks_of_range(const methodblock *mb, const exceptiontable *entry, const pc_entry *pc2bb) {
     const int end = std::min(entry->end_pc, mb->code_length - 1);

@@ -3,7 +3,7 @@
 
 #include "bytecode/front_end.h"
 #include "ir/bytecodes.h"
-#include "ir/compile_status.h"
+#include "ir/method_status.h"
 
 // A jump whose target's block does not exist yet: record `index` of block `bb`, or entry -bb of the jump
 // table. Until it is resolved the place holds the target's bytecode offset.

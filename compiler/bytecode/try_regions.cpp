@@ -155,17 +155,17 @@ static void compileCatchFrame(methodinformation *minfo, const cp_item *cp, cf_ji
         n_catchers += regions[k].n_catcher;
     }
     if (n_catchers > 0) {
-        auto *catcher = static_cast<CatcherEntry *>(
-            alloc_committed_memory(&minfo->committed_chain, n_catchers * sizeof(CatcherEntry)));
-        jit_assert(catcher != nullptr);
+        auto *next = static_cast<catcher *>(
+            alloc_committed_memory(&minfo->committed_chain, n_catchers * sizeof(catcher)));
+        jit_assert(next != nullptr);
         for (int k = 0; k < n; ++k) {
             if (regions[k].n_catcher < 0) continue;
-            regions[k].entry_top = catcher;
+            regions[k].entry_top = next;
             for (int j = k; j < n; ++j) {
                 if (j != k && !encloses(table[j], table[k])) continue;
                 const int type = table[j].catchType;
-                *catcher++ = {0, type ? vm.catch_name(const_cast<cp_item *>(cp), type) : nullptr,
-                              native[table[j].handler], uses_object(minfo->bb_table[table[j].handler])};
+                *next++ = {0, type ? vm.catch_name(const_cast<cp_item *>(cp), type) : nullptr,
+                           native[table[j].handler], uses_object(minfo->bb_table[table[j].handler])};
             }
         }
     }

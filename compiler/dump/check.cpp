@@ -123,7 +123,7 @@ static void check_exit_bb(const methodinformation *minfo, int n_exits) {
     for (int i = 0; i < n_exits; ++i) {
         jit_assert(0 < exit->fwd_entry[i] && exit->fwd_entry[i] < minfo->n_bb - 1);
         const bbattribute *from = minfo->bb_table[exit->fwd_entry[i]];
-        const int32_t *end = from->fwd_entry + from->n_fwd_entry;
+        int32_t *end = from->fwd_entry + from->n_fwd_entry;
         jit_assert(std::find(from->fwd_entry, end, exit->bb_id) != end);
     }
 }

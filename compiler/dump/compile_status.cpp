@@ -1,10 +1,9 @@
 // What is known of a method, in words; and places for a debugger to stop at.
 
-#include "dump/dump.h"
+#include "dump/text.h"
 #include "ir/method_status.h"
-#include "trace/trace.h"
 
-void dump_compile_status(const methodblock *mb, FILE *stream) {
+void add_status_names(text_line &line, const methodblock *mb) {
     static constexpr struct {
         uint32_t bits;
         const char *name;
@@ -26,9 +25,15 @@ void dump_compile_status(const methodblock *mb, FILE *stream) {
         {MBSTATUS_RECURSIVE_DISABLE, "Recursive_disable"},
         {MBSTATUS_THROWS, "Throw_Exception"},
     };
-    if (mb->compile_status == 0) print_file(stream, "NotCompiled ");
+    if (mb->compile_status == 0) line.add("NotCompiled ");
     for (auto &row : names)
-        if (mb->compile_status & row.bits) print_file(stream, "%s ", row.name);
+        if (mb->compile_status & row.bits) line.add("%s ", row.name);
+}
+
+void dump_compile_status(const methodblock *mb, FILE *stream) {
+    text_line line;
+    add_status_names(line, mb);
+    line.print(stream);
 }
 
 void debug_hook_pass_begin() {}

@@ -1,32 +1,6 @@
 // The state of a method's compile: its record, blocks, order, loops and subroutines.
 
 #include "dump/text.h"
-#include "ir/compile_status.h"
-
-void add_status_names(text_line &line, const methodblock *mb) {
-    static const struct {
-        uint32_t mask;
-        const char *name;
-    } names[] = {
-#define STATUS(name, mask, text) {mask, text},
-#include "ir/compile_status.def"
-#undef STATUS
-    };
-    if (mb->compile_status == 0) line.add("NotCompiled ");
-    for (const auto &n : names) {
-        if (mb->compile_status & n.mask) line.add("%s ", n.name);
-    }
-}
-
-void dump_compile_status(const methodblock *mb, FILE *stream) {
-    if (!stream) return;
-    text_line line;
-    add_status_names(line, mb);
-    line.print(stream);
-}
-
-void debug_hook_pass_begin() {}
-void debug_hook_pass_end() {}
 
 // ---- Record
 

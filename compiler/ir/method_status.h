@@ -30,3 +30,8 @@ inline bool Is_security_manager_safe_mb(const methodblock *mb) {
 inline bool Is_with_MMI_tp_entry_mb(const methodblock *mb) {
     return mb->compile_status & MBSTATUS_TRANSFER_ENTRY;
 }
+
+// The method's code is never inserted into a caller.
+inline void forbid_inlining(methodblock *mb) {
+    mb->compile_status = (mb->compile_status & ~MBSTATUS_INLINABLE) | MBSTATUS_INLINE_DISABLE;
+}
