@@ -21,7 +21,7 @@ void dump_one_codeattr(const methodinformation *minfo, FILE *stream, int bb, int
 // Text of a quadruple operand, in a buffer of the calling thread.
 const char *unit_text(const methodinformation *minfo, const cattr *c, const dunit *operand);
 
-const char *condition_name(int compare_kind);  // "==" ...; ".???." beyond JMP_GE
+const char *compare_sign(int compare_kind);  // "==" ...; ".???." beyond JMP_GE
 const char *operator_name(int subop);
 char array_type_letter(int type);
 char *java_string_to_cstring(const Object *string, char *buffer, int capacity);  // low bytes, cut to fit

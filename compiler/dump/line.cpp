@@ -192,7 +192,7 @@ void dump_one_codeattr(const methodinformation *minfo, FILE *stream, int bb, int
 
 // ---- Shared vocabulary
 
-const char *condition_name(int compare_kind) {
+const char *compare_sign(int compare_kind) {
     static const char *const names[] = {"==", "!=", "<", "<=", ">", ">="};
     return compare_kind >= JMP_EQ && compare_kind <= JMP_GE ? names[compare_kind - JMP_EQ] : ".???.";
 }
