@@ -12,8 +12,14 @@ namespace host {
 
 namespace {
 
-const char *entry_class_name(const cp_item *cp, int index) {
-    return cp_resolved(cp, index) ? cp[index].clazz->name : cp[cp[index].i].text;
+// Copies the entry. False: it is resolved, perhaps by another thread just now.
+bool read_unresolved(cp_item *cp, int index, cp_item *entry) {
+    ClassClass *cb = pool_class(cp);
+    lock_constant_pool(cb);
+    bool resolved = cp_resolved(cp, index);
+    *entry = cp[index];
+    unlock_constant_pool(cb);
+    return !resolved;
 }
 
 bool fail(ExecEnv *ee, const char *error, const std::string &text) {
@@ -22,11 +28,12 @@ bool fail(ExecEnv *ee, const char *error, const std::string &text) {
 }
 
 bool find_entry_class(cp_item *cp, int index, ExecEnv *ee, ClassClass **found) {
-    if (cp_resolved(cp, index)) {
-        *found = cp[index].clazz;
+    cp_item entry;
+    if (!read_unresolved(cp, index, &entry)) {
+        *found = entry.clazz;
         return true;
     }
-    *found = find_class(cp[cp[index].i].text, ee);
+    *found = find_class(cp[entry.i].text, ee);
     if (!*found) return false;
     if (may_access(pool_class(cp), *found)) return true;
     return fail(ee, "java/lang/IllegalAccessError", (*found)->name);
@@ -40,8 +47,7 @@ bool may_use(ClassClass *from, const fieldblock *member) {
     return same_package(from, of) || ((member->access & ACC_PROTECTED) && is_subclass(from, of));
 }
 
-bool find_member(cp_item *cp, int index, ExecEnv *ee, void **found) {
-    uint32_t entry = cp[index].u;
+bool find_member(cp_item *cp, int index, uint32_t entry, ExecEnv *ee, void **found) {
     ClassClass *cb;
     if (!find_entry_class(cp, entry >> 16, ee, &cb)) return false;
     uint32_t name_type = cp[entry & 0xFFFF].u;
@@ -74,7 +80,10 @@ bool find_member(cp_item *cp, int index, ExecEnv *ee, void **found) {
 
 }  // namespace
 
-const char *catch_name(cp_item *cp, int index) { return entry_class_name(cp, index); }
+const char *catch_name(cp_item *cp, int index) {
+    cp_item entry;
+    return read_unresolved(cp, index, &entry) ? cp[entry.i].text : entry.clazz->name;
+}
 
 bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
     int tag = cp_tag(cp, index);
@@ -83,21 +92,21 @@ bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
                     std::string(pool_class(cp)->name) + ": constant " + std::to_string(index) +
                         " is of another kind");
     }
-    if (cp_resolved(cp, index)) return true;
-    cp_item value;
+    cp_item entry, value;
+    if (cp_resolved(cp, index) || !read_unresolved(cp, index, &entry)) return true;
     switch (tag) {
         case CONSTANT_Class:
             if (!find_entry_class(cp, index, ee, &value.clazz)) return false;
             break;
         case CONSTANT_String:
-            value.string = make_string(cp[cp[index].i].text, ee);
+            value.string = make_string(cp[entry.i].text, ee);
             if (value.string) value.string = intern_string(value.string, ee);
             if (!value.string) return false;
             break;
         case CONSTANT_Fieldref:
         case CONSTANT_Methodref:
         case CONSTANT_InterfaceMethodref:
-            if (!find_member(cp, index, ee, &value.p)) return false;
+            if (!find_member(cp, index, entry.u, ee, &value.p)) return false;
             break;
         default:
             return true;  // plain values
