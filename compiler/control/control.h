@@ -1,7 +1,8 @@
 // Compile control: a method's first call, the attempts to compile it, and what becomes of them.
 //
 //   first_call.cpp   the lock, the levels, installation, the way back to the interpreter
-//   driver.cpp       one attempt: the method's record, and the list of all passes
+//   driver.cpp       one attempt: the method's record, and its passes
+//   passes.cpp       the order of all passes
 //   steps.cpp        what the driver itself does between the passes of other rooms
 //   compiling.cpp    what a running compile hangs on its thread
 //   rejit.cpp        the list of a method's patchable calls

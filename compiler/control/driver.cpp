@@ -10,8 +10,6 @@
 #include "memory/pool.h"
 #include "trace/channels.h"
 
-std::span<const Pass> compile_passes;
-
 // ---- The method's record
 
 void log_channels(methodinformation *minfo) {

@@ -1,0 +1,53 @@
+// A whole Java machine in the test's process, with the compiler bound to it.
+#pragma once
+
+#include <unistd.h>
+
+#include <cstring>
+#include <filesystem>
+#include <string>
+
+#include "control/compiling.h"
+#include "control/control.h"
+#include "host/classes.h"
+#include "host/link_vector.h"
+#include "host/threads.h"
+#include "memory/code.h"
+#include "memory/pool.h"
+#include "start/start.h"
+
+// The folder of the build: programs/ and classes/ in it hold the class files of tests and library.
+inline std::filesystem::path build_folder() {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+}
+
+// Runs `test` on the machine's first thread and ends the process with its answer.
+template <int (*test)(ExecEnv *)>
+[[noreturn]] void run_in_machine() {
+    const std::string path =
+        (build_folder() / "programs").string() + ":" + (build_folder() / "classes").string();
+    host::set_class_path(path.c_str());
+    host::run_first_thread([](ExecEnv *ee) {
+        if (!host::load_base_classes(ee) || java_lang_Compiler_start(host::link_vector()) != 0) _exit(2);
+        host::exit_machine(test(ee));
+    });
+    _exit(2);
+}
+
+// What the compile of one method hangs on its thread. Failed assertions throw while it stands.
+struct test_compile {
+    explicit test_compile(methodblock *mb, ExecEnv *ee) : ee(ee), old_mode(ee->exec_mode), frame(mb, ee) {
+        ee->exec_mode = EXEC_COMPILING;
+        alloc_committed_memory(&minfo.committed_chain, sizeof(committed_code));
+        methodinformation *record = &minfo;
+        minfo.mb = mb;
+        gencode_driver_setup(&record, mb, nullptr);
+        minfo.method_attrib |= MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
+    }
+    ~test_compile() { ee->exec_mode = old_mode; }
+
+    ExecEnv *ee;
+    int old_mode;
+    CompileFrame frame;
+    methodinformation minfo{};
+};
