@@ -3,10 +3,10 @@
 // Raisers pass what a message needs in registers:
 //   EXC_ABSTRACT_METHOD, EXC_UNSATISFIED_LINK   ecx the method block
 //   EXC_ARRAY_INDEX                             edx the index
-//   EXC_INCOMPATIBLE_CLASS_CHANGE               ecx bit 1 clear: edx is a field block
-//                                               ecx bit 1 set, edx bit 0 clear: edx is a method block
-//                                               both set: the class edx does not implement the interface ecx
-//                                               ecx bit 0: the member is static now, else it was
+//   EXC_INCOMPATIBLE_CLASS_CHANGE               ecx bit 1 and edx bit 0 set: the class edx does not implement
+//                                               the interface ecx; else edx is a field or method block that
+//                                               was static when ecx bit 0 is set, and that has become so when
+//                                               it is clear
 
 #include "runtime/java_exception.h"
 
@@ -69,24 +69,27 @@ bool is_index_fault(const ExceptionContext *context, int *index) {
     return registers[base] != 0;
 }
 
-void change_message(char *text, uint32_t ecx, uint32_t edx) {
+void member_message(char *text, const fieldblock *member, bool was_static) {
     char name[MESSAGE_SIZE / 2];
-    const char *negation = ecx & 1 ? "" : " did not";
-    if (!(ecx & 2)) {
-        auto *fb = reinterpret_cast<const fieldblock *>(edx);
-        vm.format(text, MESSAGE_SIZE, "%s: field %s%s used to be static",
-                  vm.class_text(fb->clazz->name, name, sizeof name), fb->name, negation);
-    } else if (!(edx & 1)) {
-        auto *mb = reinterpret_cast<const methodblock *>(edx);
-        vm.format(text, MESSAGE_SIZE, "%s: method %s%s%s used to be static",
-                  vm.class_text(mb->fb.clazz->name, name, sizeof name), mb->fb.name, mb->fb.signature,
-                  negation);
+    bool is_method = *member->signature == '(';
+    vm.format(text, MESSAGE_SIZE, "%s: %s %s%s%s used to be static",
+              vm.class_text(member->clazz->name, name, sizeof name), is_method ? "method" : "field",
+              member->name, is_method ? member->signature : "", was_static ? "" : " did not");
+}
+
+void interface_message(char *text, const ClassClass *cb, const ClassClass *interface) {
+    char name[MESSAGE_SIZE / 2], interface_name[MESSAGE_SIZE / 2];
+    vm.format(text, MESSAGE_SIZE, "class %s does not implement interface %s",
+              vm.class_text(cb->name, name, sizeof name),
+              vm.class_text(interface->name, interface_name, sizeof interface_name));
+}
+
+void change_message(char *text, uint32_t ecx, uint32_t edx) {
+    if ((ecx & 2) && (edx & 1)) {
+        interface_message(text, reinterpret_cast<ClassClass *>(edx & ~1u),
+                          reinterpret_cast<ClassClass *>(ecx & ~3u));
     } else {
-        char interface[MESSAGE_SIZE / 2];
-        vm.format(
-            text, MESSAGE_SIZE, "class %s does not implement interface %s",
-            vm.class_text(reinterpret_cast<ClassClass *>(edx & ~1u)->name, name, sizeof name),
-            vm.class_text(reinterpret_cast<ClassClass *>(ecx & ~3u)->name, interface, sizeof interface));
+        member_message(text, reinterpret_cast<const fieldblock *>(edx), ecx & 1);
     }
 }
 
@@ -137,4 +140,17 @@ Object *make_java_exception(const ExceptionReport *report, const ExceptionContex
     if (!ee->exception) ee->exception = vm.oom_object();  // no memory for the exception itself
     ee->exception_pending = 1;
     return ee->exception;
+}
+
+void signal_changed_member(const fieldblock *member) {
+    char text[MESSAGE_SIZE];
+    member_message(text, member, !(member->access & ACC_STATIC));
+    vm.signal_error(vm.current_ee(), "java/lang/IncompatibleClassChangeError", text);
+}
+
+void signal_final_field(const fieldblock *fb) {
+    char text[MESSAGE_SIZE], name[MESSAGE_SIZE / 2];
+    vm.format(text, sizeof text, "%s: field %s is final", vm.class_text(fb->clazz->name, name, sizeof name),
+              fb->name);
+    vm.signal_error(vm.current_ee(), "java/lang/IllegalAccessError", text);
 }

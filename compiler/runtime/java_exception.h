@@ -10,3 +10,7 @@ bool is_java_exception(const ExceptionReport *report);
 Object *make_java_exception(const ExceptionReport *report, const ExceptionContext *context, ExecEnv *ee);
 
 const char *exception_name(uint32_t code);  // for traces
+
+// Errors of resolution. A member is not what the calling code was compiled for: static, or not static.
+void signal_changed_member(const fieldblock *member);
+void signal_final_field(const fieldblock *fb);  // stored to from another class

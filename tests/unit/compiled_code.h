@@ -216,16 +216,26 @@ class CodeWriter {
     }
 
     // ---- The frame of compiled methods. `saved`: mask of ebp 0x10, ebx 0x08, esi 0x20, edi 0x40. With an
-    // exception table it holds a registration record, and ebx is saved. Locals lie at the bottom, local(0)
-    // first.
+    // exception table it holds a registration record, and ebx is saved. A synchronized method enters its
+    // monitor. Locals lie at the bottom, local(0) first.
     CodeWriter &open_frame(const methodblock *mb, uint32_t saved, int locals) {
         has_record = mb->exception_table_length;
+        is_synchronized = mb->fb.access & ACC_SYNCHRONIZED;
         saved_registers = saved | (has_record ? 0x08 : 0);
-        fixed = (has_record ? FRAME_SEHR_SIZE : 0) + 4 * __builtin_popcount(saved_registers);
+        fixed = (has_record ? FRAME_SEHR_SIZE : 0) + (is_synchronized ? FRAME_SYNC_NODE_SIZE : 0) +
+                4 * __builtin_popcount(saved_registers);
         n_locals = locals;
         if (fixed + locals) sub_esp(fixed + 4 * locals);
         each_saved([&](int reg, int offset) { bytes({0x89, 0x84 | reg << 3, 0x24}).word(offset + depth); });
-        if (!has_record) return *this;
+        if (has_record) link_record(mb);
+        if (is_synchronized) {
+            bytes({0x8D, 0xAC, 0x24}).word(depth);  // lea ebp, the return address
+            call_runtime(has_record ? ofs_enter_sync_method_mp_with_try_int3_fp0
+                                    : ofs_enter_sync_method_mp_int3_fp0);
+        }
+        return *this;
+    }
+    void link_record(const methodblock *mb) {
         bytes({0x64, 0x8B, 0x1D}).word(0u);  // mov ebx, fs:[0]
         store(FRAME_TRY_REGION, -1);
         store(FRAME_METHOD, reinterpret_cast<uintptr_t>(mb));
@@ -235,12 +245,16 @@ class CodeWriter {
         bytes({0x8D, 0x9C, 0x24}).word(FRAME_REGISTRATION + depth);  // lea ebx
         bytes({0x64, 0x89, 0x1D}).word(0u);                          // mov fs:[0], ebx
         bytes({0x89, 0xA4, 0x24}).word(FRAME_HANDLER_ESP + depth);
-        return store(FRAME_HELD_MONITORS, 0);
+        store(FRAME_HELD_MONITORS, 0);
     }
     CodeWriter &close_frame() {
         if (has_record) {
             bytes({0x8B, 0x8C, 0x24}).word(FRAME_REGISTRATION + depth);
             bytes({0x64, 0x89, 0x0D}).word(0u);
+        }
+        if (is_synchronized) {
+            bytes({0x8D, 0xAC, 0x24}).word(depth);
+            call_runtime(has_record ? ofs_exit_sync_method_with_try_int : ofs_exit_sync_method_int);
         }
         each_saved([&](int reg, int offset) { bytes({0x8B, 0x84 | reg << 3, 0x24}).word(offset + depth); });
         if (depth) add_esp(depth);
@@ -300,7 +314,7 @@ class CodeWriter {
 
     uint32_t saved_registers = 0;
     int fixed = 0, n_locals = 0;
-    bool has_record = false;
+    bool has_record = false, is_synchronized = false;
     uint8_t *start, *at, *body = nullptr;
     std::map<int, int> map;
 };
@@ -332,4 +346,7 @@ inline uint64_t call_method(ExecEnv *ee, methodblock *mb, const std::vector<int>
     host::host_call(&frame, mb, object, words.size(), words.data(), is_static(mb), kind, &result);
     host::pop_frame(&frame);
     return result;
+}
+inline int call_int(ExecEnv *ee, methodblock *mb, const std::vector<int> &words) {
+    return static_cast<int>(call_method(ee, mb, words));
 }

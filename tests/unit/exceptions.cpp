@@ -281,6 +281,7 @@ void run_tests(ExecEnv *ee) {
     some_method = make_method("some", "(I)V");
     some_field.clazz = object_class;
     some_field.name = "count";
+    some_field.signature = "I";
     some_interface = make_class("java/lang/Runnable", object_class);
     thrown = make_exception("Own", "own text");
     test_raises(ee);

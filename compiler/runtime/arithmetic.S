@@ -1,0 +1,98 @@
+// Operations on the x87 stack, and the search of a lookupswitch.
+
+#include "runtime/entry.h"
+
+    .intel_syntax noprefix
+    .text
+
+// ---- Powers, logarithm, exponential: the C library's, so that they agree with the interpreter's to the last bit.
+// All integer registers and the rest of the x87 stack are kept.
+
+#define X87_STATE_SIZE 108
+
+#define MATH_ROUTINE(name, arguments, function) \
+    .globl name; \
+name: \
+    push ebp; \
+    mov ebp, esp; \
+    push eax; \
+    push ecx; \
+    push edx; \
+    sub esp, 16 + X87_STATE_SIZE; \
+    and esp, -16; \
+    arguments; \
+    fnsave [esp + 16]; \
+    call function; \
+    fstp qword ptr [esp]; \
+    frstor [esp + 16]; \
+    fld qword ptr [esp]; \
+    lea esp, [ebp - 12]; \
+    pop edx; \
+    pop ecx; \
+    pop eax; \
+    pop ebp; \
+    ret
+
+// st(1) base, st(0) exponent -> st(0)
+MATH_ROUTINE(powerof, fstp qword ptr [esp + 8]; fstp qword ptr [esp], java_pow)
+MATH_ROUTINE(logof, fstp qword ptr [esp], log)
+MATH_ROUTINE(expof, fstp qword ptr [esp], exp)
+
+// The conversion of st(0) to an integer has failed: eax becomes Java's int, eax and edx the high and the low half of
+// its long. st(0) stays; the x87 exception flags are cleared.
+    .globl get_correct_f2i
+get_correct_f2i:
+    fxam
+    fnstsw ax
+    fnclex
+    mov edx, eax
+    and eax, 0x4500             // C3, C2, C0: the class
+    cmp eax, 0x0100
+    je 1f                       // no number
+    test edx, 0x0200            // C1: the sign
+    jnz 2f
+    mov eax, 0x7FFFFFFF
+    mov edx, -1
+    ret
+1:  xor eax, eax
+    xor edx, edx
+    ret
+2:  mov eax, 0x80000000
+    xor edx, edx
+    ret
+
+// In: eax first pair of the bytecode's table (key and offset, big-endian, sorted), edx index of the last pair, -1 when
+// there is none, ecx key. Behind the call lie the targets: the default's, then that of each pair. Goes on at the
+// target; keeps all registers but eax and edx.
+    .globl lookupswitch
+lookupswitch:
+    push ebx
+    push esi
+    push edi
+    mov esi, eax
+    xor edi, edi                // lowest candidate; edx: highest
+1:  cmp edi, edx
+    jg 4f
+    lea ebx, [edi + edx]
+    shr ebx, 1
+    mov eax, [esi + ebx * 8]
+    bswap eax
+    cmp eax, ecx
+    je 3f
+    jg 2f
+    lea edi, [ebx + 1]
+    jmp 1b
+2:  lea edx, [ebx - 1]
+    jmp 1b
+3:  inc ebx
+    jmp 5f
+4:  xor ebx, ebx
+5:  mov eax, [esp + 12]         // the table of targets
+    mov eax, [eax + ebx * 4]
+    pop edi
+    pop esi
+    pop ebx
+    add esp, 4
+    jmp eax
+
+    .section .note.GNU-stack, "", @progbits

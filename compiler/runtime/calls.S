@@ -1,0 +1,156 @@
+// Calls that find their target while the program runs: direct calls, which are patched once they know it, and calls
+// through interfaces.
+
+#include "runtime/entry.h"
+
+    .intel_syntax noprefix
+    .text
+
+// Distance from a method's code to the entry for calls that can be patched, in gates as in compiled code.
+#define BACKPATCH_ENTRY 10
+// From the return address of that entry's call to the code.
+#define BACKPATCH_RETURN 5
+
+// Called at the entry for unpatched calls. Points the caller's call at the code itself. Keeps every register.
+    .globl backpatch_invocation
+backpatch_invocation:
+    push eax
+    push ecx
+    mov eax, [esp + 8]
+    mov ecx, [esp + 12]         // the caller's return address
+    add eax, BACKPATCH_RETURN
+    sub eax, ecx
+    mov [ecx - 4], eax
+    pop ecx
+    pop eax
+    ret
+
+// The first target of a direct call. On the stack, above the return address: the method block. Keeps every register.
+    .globl invokestatic_initial_target
+invokestatic_initial_target:
+    push eax
+    mov eax, [esp + 4]
+    mov eax, [eax + MB_COMPILED_CODE]
+    sub eax, BACKPATCH_ENTRY
+    mov [esp + 4], eax
+    pop eax
+    ret
+
+// The same for a method that the receiver in eax decides. On the stack: the slot in its method table.
+    .globl invokevirtual_initial_target, correct_direct_binding
+invokevirtual_initial_target:
+correct_direct_binding:
+    push eax
+    push ecx
+    mov eax, [eax + OBJ_METHODS]
+    mov ecx, [esp + 8]
+    mov eax, [eax + ecx * 4 + 4]
+    mov [esp + 8], eax
+    pop ecx
+    pop eax
+    jmp invokestatic_initial_target
+
+// Finds the method with which the receiver in eax implements the interface method in edx. ecx: address of the site's
+// guess, where in the receiver's table of interfaces the last one stood. Leaves the method block in eax, or goes to
+// `missing` with the method table in esi and the interface in eax; destroys ebx, esi and edi.
+.macro find_implementation missing
+    mov esi, [eax + OBJ_METHODS]
+    mov edi, [esi]
+    mov edi, [edi + CB_INTERFACES]
+    mov eax, [edx + MB_CLASS]
+    movzx ebx, byte ptr [ecx]
+    cmp ebx, [edi]
+    jae 2f
+    cmp [edi + ebx * 8 + 4], eax
+    je 4f
+2:  mov ebx, [edi]
+3:  dec ebx
+    js \missing
+    cmp [edi + ebx * 8 + 4], eax
+    jne 3b
+    mov [ecx], bl
+4:  mov eax, [edi + ebx * 8 + 8]
+    mov ebx, [edx + MB_SLOT]
+    mov eax, [eax + ebx * 4]
+    mov eax, [esi + eax * 4 + 4]
+.endm
+
+#define SAVE_WORK_REGISTERS push ebx; push esi; push edi
+#define RESTORE_WORK_REGISTERS pop edi; pop esi; pop ebx
+
+// Raises that the class of esi does not implement the interface in eax. Below the return address lie the work registers
+// and `saved_arguments` bytes.
+#define RAISE_MISSING_INTERFACE(saved_arguments) \
+    mov ecx, eax; \
+    or ecx, 2; \
+    mov edx, [esi]; \
+    or edx, 1; \
+    RESTORE_WORK_REGISTERS; \
+    lea esp, [esp + saved_arguments]; \
+    jmp exc_incompatible_class_change_invokeinterface
+
+// Registers as above; keeps all but eax.
+    .globl get_invokeinterf_mb_and_set_guess
+get_invokeinterf_mb_and_set_guess:
+    SAVE_WORK_REGISTERS
+    find_implementation 9f
+    RESTORE_WORK_REGISTERS
+    ret
+9:  RAISE_MISSING_INTERFACE(0)
+
+// An interface call whose method is not resolved at compile time. ebx constant pool, edi index; eax, edx and ecx are
+// the call's arguments, the receiver in eax. Behind the call lie three words: the interface method once it is resolved,
+// the guess, the number of argument words.
+#define SITE_METHOD 0
+#define SITE_GUESS 4
+#define SITE_SIZE 12
+
+    .globl invokeinterface, invokeinterface_quick
+invokeinterface:
+    push ebp
+    mov ebp, esp
+    push eax
+    push edx
+    push ecx
+    PUSH_LAST_FRAME([ebp + 4], [ebp], ecx)
+    mov eax, ebx
+    mov edx, edi
+    call resolve_interface_method  // (constant pool, index, ee)
+    UNLINK_LAST_FRAME([esp], ecx, edx)
+    lea esp, [ebp - 12]
+    mov ecx, [ebp + 4]
+    test eax, eax
+    jz 1f
+    mov [ecx + SITE_METHOD], eax
+    mov eax, offset invokeinterface_quick
+    sub eax, ecx
+    mov [ecx - 4], eax
+    pop ecx
+    pop edx
+    pop eax
+    pop ebp
+    jmp invokeinterface_quick
+1:  leave
+    jmp exc_thrown
+
+invokeinterface_quick:
+    test eax, eax
+    jz exc_null_pointer
+    push eax
+    push edx
+    push ecx
+    SAVE_WORK_REGISTERS
+    mov ecx, [esp + 24]         // the return address
+    mov edx, [ecx + SITE_METHOD]
+    add ecx, SITE_GUESS
+    find_implementation 9f
+    RESTORE_WORK_REGISTERS
+    add dword ptr [esp + 12], SITE_SIZE
+    push dword ptr [eax + MB_COMPILED_CODE]  // `ret` enters the method
+    mov ecx, [esp + 4]
+    mov edx, [esp + 8]
+    mov eax, [esp + 12]
+    ret 12
+9:  RAISE_MISSING_INTERFACE(12)
+
+    .section .note.GNU-stack, "", @progbits

@@ -1,0 +1,19 @@
+// Monitors of synchronized methods when the lock word alone does not decide (runtime/method_monitors.S).
+
+#include "machine/link_vector.h"
+
+extern "C" {
+
+VREG void enter_monitor_slowly(Object *o, uint32_t lock_word) {
+    ExecEnv *ee = vm.current_ee();
+    if (lock_word & LOCK_INFLATED) {
+        vm.monitors->enter_inflated(o, ee, lock_word);
+    } else {
+        vm.monitors->enter(o, ee);
+    }
+}
+
+VREG void exit_monitor_slowly(Object *o, uint32_t lock_word) {
+    vm.monitors->exit_inflated(o, vm.current_ee(), lock_word);
+}
+}

@@ -1,0 +1,80 @@
+// Calls out of the middle of an expression, for what compiled code could not resolve when it was compiled.
+//
+// A gate saves all registers, the x87 stack included, and hands them to a C++ routine as a GateCall
+// (runtime/gate_call.h), which may change them and the calling code. Back in compiled code, eax holds the routine's
+// answer, all else is as it was; a pending exception is raised there instead.
+
+#include "runtime/entry.h"
+
+    .intel_syntax noprefix
+    .text
+
+#define X87_STATE_SIZE 108
+// Places in what `pushad` leaves
+#define SAVED_EBP 8
+#define SAVED_EAX 28
+#define RETURN_SLOT 32
+
+.macro gate name, routine
+    .globl \name
+\name:
+    pushad
+    mov esi, esp
+    sub esp, X87_STATE_SIZE
+    fnsave [esp]
+    PUSH_LAST_FRAME([esi + RETURN_SLOT], [esi + SAVED_EBP], ecx)
+    mov eax, esi
+    call \routine
+    mov [esi + SAVED_EAX], eax
+    UNLINK_LAST_FRAME([esp], ecx, edx)
+    frstor [esi - X87_STATE_SIZE]
+    mov esp, esi
+    cmp dword ptr [ecx + EE_EXCEPTION_PENDING], 0
+    popad
+    jne exc_thrown
+    ret
+.endm
+
+    gate ldc, resolve_string
+    gate getfield, resolve_getfield
+    gate putfield, resolve_putfield
+    gate getstatic, resolve_getstatic
+    gate putstatic, resolve_putstatic
+    gate invokevirtual, resolve_invokevirtual
+    .globl invokenonvirtual
+invokenonvirtual:
+    gate invokestatic, resolve_direct_call
+    gate new, resolve_new
+    gate new_quick, repeat_new
+    gate checkcast, resolve_checkcast
+    gate checkcast_quick, repeat_checkcast
+    gate instanceof, resolve_instanceof
+    gate instanceof_quick, repeat_instanceof
+    gate execute_clinit, initialize_at_site
+
+// eax object, edx class, ecx x87 state: without live x87 registers, bits 8 to 15, nothing has to be saved.
+    .globl checkcast_quick_quick, instanceof_quick_quick
+checkcast_quick_quick:
+    test ch, ch
+    jnz cast_saving_x87
+    push edx
+    push ecx
+    call jit_checkcast
+    pop ecx
+    pop edx
+    test eax, eax
+    jz exc_thrown
+    ret
+instanceof_quick_quick:
+    test ch, ch
+    jnz test_saving_x87
+    push edx
+    push ecx
+    call jit_is_instance_of
+    pop ecx
+    pop edx
+    ret
+    gate cast_saving_x87, cast_at_site
+    gate test_saving_x87, test_at_site
+
+    .section .note.GNU-stack, "", @progbits

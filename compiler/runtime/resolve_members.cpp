@@ -1,0 +1,202 @@
+// Resolves fields and methods at their first use and writes the finished access into the calling code.
+//
+// The site of a field is a call of a stub, followed by room. Behind the stub's call of the gate stand three
+// pops, a return, and the template of the finished instructions, with PLACEHOLDER for the displacement or
+// address. The site of a direct call is a call of a stub too; behind the gate's call stand two pops, a
+// return, and the push of the method block that precedes a direct call's first target. Both sites run again
+// after they have been patched.
+//
+// Other threads may be running the site. Its first two bytes become a jump to itself, then the rest is
+// written, then the first two bytes. Threads that patch it at the same time write the same bytes.
+
+#include <cstring>
+#include <mutex>
+
+#include "runtime/gate_call.h"
+#include "runtime/java_exception.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+
+namespace {
+
+constexpr uint32_t PLACEHOLDER = 0xDEADBEEF;
+constexpr int CALL_SIZE = 5;
+constexpr uint8_t CALL = 0xE8;
+
+// The index word of a site.
+constexpr uint32_t INDEX_MASK = 0x3FFFFFFF;
+constexpr uint32_t VALUE_UNUSED = 0x80000000;      // loads
+constexpr uint32_t HIGH_HALF_UNUSED = 0x40000000;  // loads of longs
+constexpr uint32_t STATIC_CALL = 0x80000000;
+
+class Patch {
+  public:
+    // Takes over the next instruction of the template.
+    void add(const uint8_t *&from, uint32_t address) {
+        constexpr uint8_t STORE_IMMEDIATE = 0xC7;
+        constexpr int OPERAND = 2;  // behind opcode and ModRM byte
+        int length = *from == STORE_IMMEDIATE ? 10 : 6;
+        jit_assert(std::strchr("\x8B\x89\xC7\xD9\xDD", *from));
+        jit_assert(!std::memcmp(from + OPERAND, &PLACEHOLDER, 4));
+        std::memcpy(bytes + n, from, length);
+        std::memcpy(bytes + n + OPERAND, &address, 4);
+        from += length;
+        n += length;
+    }
+
+    void add_no_operation() {
+        static const uint8_t lea_eax_eax[] = {0x8D, 0x80, 0, 0, 0, 0};
+        std::memcpy(bytes, lea_eax_eax, n = sizeof lea_eax_eax);
+    }
+
+    // Unless another thread has begun to.
+    void write(uint8_t *site) const {
+        if (*site != CALL) return;
+        constexpr uint16_t JUMP_TO_SELF = 0xFEEB;
+        uint16_t head;
+        std::memcpy(&head, bytes, sizeof head);
+        auto *place = reinterpret_cast<uint16_t *>(site);
+        __atomic_store_n(place, JUMP_TO_SELF, __ATOMIC_SEQ_CST);
+        std::memcpy(site + sizeof head, bytes + sizeof head, n - sizeof head);
+        __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+    }
+
+  private:
+    uint8_t bytes[20];
+    int n = 0;
+};
+
+// 0 with an exception pending.
+fieldblock *resolve_field(const GateCall *call, bool is_static, bool store) {
+    cp_item *cp = call->caller_class()->constantpool;
+    int index = call->eax & INDEX_MASK;
+    if (!resolve_entry(cp, index, CONSTANT_Fieldref)) return nullptr;
+    fieldblock *fb = cp[index].fb;
+    if (!(fb->access & ACC_STATIC) == is_static) {
+        signal_changed_member(fb);
+        return nullptr;
+    }
+    if (store && (fb->access & ACC_FINAL) && fb->clazz != call->caller_class()) {
+        signal_final_field(fb);
+        return nullptr;
+    }
+    return is_static && !make_initialized(fb->clazz) ? nullptr : fb;
+}
+
+void patch_field_access(GateCall *call, bool is_static, bool store) {
+    constexpr int POPS_AND_RETURN = 4, MAIN_LINE = 3;
+    const fieldblock *fb = resolve_field(call, is_static, store);
+    if (!fb) return;
+    bool is_wide = *fb->signature == 'J' || *fb->signature == 'D';
+    uint32_t address = !is_static ? fb->u.offset + OBJECT_HEADER
+                       : is_wide  ? reinterpret_cast<uintptr_t>(fb->u.static_address)
+                                  : reinterpret_cast<uintptr_t>(&fb->u.static_value);
+
+    const uint8_t *finished = call->return_address + POPS_AND_RETURN;
+    Patch patch;
+    if (!store && (call->eax & VALUE_UNUSED)) {
+        patch.add_no_operation();
+    } else {
+        patch.add(finished, address);
+        if (*fb->signature == 'J' && (store || !(call->eax & HIGH_HALF_UNUSED)))
+            patch.add(finished, address + 4);
+    }
+    call->stack[MAIN_LINE] -= CALL_SIZE;
+    patch.write(reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE]));
+    print_codefile("field access at %08x: %s.%s %s\n", call->stack[MAIN_LINE], fb->clazz->name, fb->name,
+                   fb->signature);
+}
+
+methodblock *resolve_method(const GateCall *call, bool is_static) {
+    cp_item *cp = call->caller_class()->constantpool;
+    int index = call->eax & INDEX_MASK;
+    if (!resolve_entry(cp, index, CONSTANT_Methodref)) return nullptr;
+    methodblock *mb = cp[index].mb;
+    if (::is_static(mb) == is_static) return mb;
+    signal_changed_member(&mb->fb);
+    return nullptr;
+}
+
+}  // namespace
+
+extern "C" {
+
+VREG void resolve_getfield(GateCall *call) { patch_field_access(call, false, false); }
+VREG void resolve_putfield(GateCall *call) { patch_field_access(call, false, true); }
+VREG void resolve_getstatic(GateCall *call) { patch_field_access(call, true, false); }
+VREG void resolve_putstatic(GateCall *call) { patch_field_access(call, true, true); }
+
+VREG void resolve_direct_call(GateCall *call) {
+    constexpr int POPS_AND_RETURN = 3, MAIN_LINE = 2;
+    bool is_static = call->eax & STATIC_CALL;
+    methodblock *mb = resolve_method(call, is_static);
+    if (!mb || (is_static && !make_initialized(mb->fb.clazz))) return;
+    if (!is_static && vm.is_super_call(call->caller_class(), mb)) {
+        mb = call->caller_class()->superclass->cbMethodTable->methods[mb->fb.u.offset];
+    }
+    auto *behind_call = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE]);
+    jit_assert(behind_call[-CALL_SIZE] == CALL);
+    uint8_t *first_target =
+        call->return_address + POPS_AND_RETURN;  // push mb; jmp invokestatic_initial_target
+    std::memcpy(first_target + 1, &mb, sizeof mb);
+    redirect_call(behind_call, mb->fb.access & ACC_MACHINE_COMPILED ? mb->CompiledCode : first_target);
+    call->stack[MAIN_LINE] -= CALL_SIZE;
+    print_codefile("direct call at %08x: %s.%s%s\n", call->stack[MAIN_LINE], mb->fb.clazz->name, mb->fb.name,
+                   mb->fb.signature);
+}
+
+// The site is inline:
+//      jmp short over 0 bytes, later to the finished call
+//      push eax; push ebx; mov eax, index; mov ebx, method block; call of the gate
+//      pop ebx; pop eax
+//      8 words: the kind of call, two work registers, room for the finished call
+VREG void resolve_invokevirtual(GateCall *call) {
+    constexpr int POPS = 2, ROOM = 32, CALL_TO_JUMP = 18;
+    constexpr int INVOKE_OP_VIRTUAL = 6;
+    methodblock *mb = resolve_method(call, false);
+    if (!mb) return;
+    static std::mutex patching;
+    std::lock_guard lock(patching);
+    uint8_t *room = call->return_address + POPS;
+    uint8_t *distance = call->return_address - CALL_TO_JUMP;
+    if (*distance) return;  // another thread was faster
+    uint32_t words[3];
+    std::memcpy(words, room, sizeof words);
+    jit_assert(words[0] == INVOKE_OP_VIRTUAL);
+
+    // The second work register gets the method table; eax is the receiver. The encoder's number of a
+    // callee-saved register is one more than the processor's.
+    int table = words[2] - 1;
+    uint8_t code[ROOM], *p = code;
+    auto emit = [&](std::initializer_list<int> bytes) {
+        for (int b : bytes) *p++ = b;
+    };
+    auto emit_word = [&](uint32_t word) {
+        std::memcpy(p, &word, 4);
+        p += 4;
+    };
+    emit({0x8B, table << 3});  // mov table, [eax]: null faults here
+    if (int slot = mb->fb.u.offset) {
+        if (mb->fb.clazz == *vm.class_Object) {
+            emit({0xF6, 0x40, offsetof(Object, lock), LOCK_IS_ARRAY, 0x74, 5,
+                  0xB8 + table});  // an array has Object's table
+            emit_word(reinterpret_cast<uintptr_t>(mb->fb.clazz->cbMethodTable));
+        }
+        emit({0x8B, 0x80 | table << 3 | table});
+        emit_word(4 * slot + 4);
+    } else {  // a private method
+        emit({0xB8 + table});
+        emit_word(reinterpret_cast<uintptr_t>(mb));
+    }
+    emit({0xFF, 0x50 | table, offsetof(methodblock, CompiledCode)});
+    emit({0xEB, static_cast<int>(code + ROOM - p - 2)});
+    std::memcpy(room, code, p - code);
+    __atomic_store_n(distance, CALL_TO_JUMP - 1 + POPS, __ATOMIC_SEQ_CST);
+    print_codefile("virtual call at %p: %s.%s%s\n", static_cast<void *>(room), mb->fb.clazz->name,
+                   mb->fb.name, mb->fb.signature);
+}
+
+VREG methodblock *resolve_interface_method(cp_item *cp, int index, ExecEnv *) {
+    return resolve_entry(cp, index, CONSTANT_InterfaceMethodref) ? cp[index].mb : nullptr;
+}
+}

@@ -1,0 +1,61 @@
+// Type tests of compiled code: instanceof, checkcast, and stores into arrays of references.
+
+#include <cstring>
+
+#include "machine/link_vector.h"
+#include "trace/trace.h"
+
+namespace {
+
+bool array_is_kind_of(Object *array, const ClassClass *of) {
+    if (of == *vm.class_Object) return true;
+    if (!of->element_type) {
+        return !std::strcmp(of->name, "java/lang/Cloneable") ||
+               !std::strcmp(of->name, "java/io/Serializable");
+    }
+    if (array_type(array) != of->element_type) return false;
+    return !of->element || vm.is_kind_of(element_class(array), of->element, vm.current_ee());
+}
+
+bool is_instance(Object *o, ClassClass *of) {
+    if (is_array(o)) return array_is_kind_of(o, of);
+    return class_of(o) == of || vm.is_kind_of(class_of(o), of, vm.current_ee());
+}
+
+}  // namespace
+
+extern "C" {
+
+VREG int jit_is_instance_of(Object *o, ClassClass *of) { return o && is_instance(o, of); }
+
+// `element`: the class of the array's elements.
+VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
+    return !value || is_instance(value, element);
+}
+
+// 0 with ClassCastException pending.
+VREG int cast_object(Object *o, ClassClass *of) {
+    if (!o || is_instance(o, of)) return 1;
+    char name[256];
+    const ClassClass *cb = is_array(o) ? *vm.class_Object : class_of(o);
+    vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
+                    vm.class_text(cb->name, name, sizeof name));
+    return 0;
+}
+
+// Whether the receiver has the method at its slot for which the call was compiled.
+VREG void check_invokevirtual(const methodblock *expected, const Object *receiver) {
+    const char *class_name = expected->fb.clazz->name;
+    if (!receiver) {
+        return print_codefile(
+            "***** check_invokevirtual: a method %s/%s is going to be called, but the object reference is "
+            "null.\n",
+            class_name, expected->fb.name);
+    }
+    const methodblock *found = receiver->methods->methods[expected->fb.u.offset];
+    if (!std::strcmp(found->fb.name, expected->fb.name)) return;
+    std::fprintf(stderr, "illegal invokevirtual (caller=%s/%s, callee=%s/%s)\n", class_name,
+                 expected->fb.name, found->fb.clazz->name, found->fb.name);
+    jit_assert(!"validity");
+}
+}
