@@ -1,0 +1,114 @@
+// The blocks of pass 1 compute what the interpreter computes.
+//
+// Every static method of Shapes that takes and returns numbers runs both ways, for values of all kinds.
+
+#include <cmath>
+
+#include "java_machine.h"
+#include "stack_form.h"
+#include "unit.h"
+
+namespace {
+
+struct outcome {
+    int64_t value = 0;
+    std::string exception;
+    bool operator==(const outcome &) const = default;
+};
+
+outcome outcome_of(const methodblock *mb, const host::MethodResult &result, ExecEnv *ee) {
+    if (Object *exception = host::take_exception(ee)) return {0, host::class_of_object(exception)->name};
+    const char type = sig_return_type(mb->fb.signature);
+    if (type == 'F' && std::isnan(result.f)) return {1, "NaN"};
+    if (type == 'D' && std::isnan(result.d)) return {1, "NaN"};
+    return {type == 'J' || type == 'D' ? result.l : result.i, ""};
+}
+
+// What the methods leave in static fields must agree too, so both ways start from the same.
+void reset_statics(ClassClass *cb) {
+    host::find_field(cb, "counter", "I")->u.static_value = 17;
+    *static_cast<int64_t *>(host::find_field(cb, "total", "J")->u.static_address) = 99;
+}
+
+std::vector<int64_t> values_of(char type) {
+    const auto bits = [](auto value) {
+        return __builtin_bit_cast(std::conditional_t<sizeof value == 8, int64_t, int32_t>, value);
+    };
+    switch (type) {
+        case 'J':
+            return {0, 1, -1, 7, -100, 0x7FFFFFFF, INT64_MIN, INT64_MAX, 0x123456789A};
+        case 'F':
+            return {bits(0.0f),   bits(1.0f), bits(-2.5f),   bits(1e10f),
+                    bits(-1e30f), bits(NAN),  bits(INFINITY)};
+        case 'D':
+            return {bits(0.0),
+                    bits(1.0),
+                    bits(-2.5),
+                    bits(1e10),
+                    bits(-1e300),
+                    bits(double{NAN}),
+                    bits(double{INFINITY})};
+        default:
+            return {0, 1, 2, 3, 4, 5, 7, 12, 1000, -1, -2, -3, -4, -17, INT32_MIN, INT32_MAX, 0x12345};
+    }
+}
+
+using Arguments = std::vector<int32_t>;
+
+// All combinations for the parameters behind `signature`.
+std::vector<Arguments> arguments_for(const char *signature) {
+    std::vector<Arguments> all{{}};
+    for (const char *p = signature + 1; *p != ')'; ++p) {
+        std::vector<Arguments> longer;
+        for (const Arguments &arguments : all) {
+            for (int64_t value : values_of(*p)) {
+                longer.push_back(arguments);
+                if (host::is_wide(p)) longer.back().push_back(static_cast<int32_t>(value >> 32));
+                longer.back().push_back(static_cast<int32_t>(value));
+            }
+        }
+        all = longer;
+    }
+    return all;
+}
+
+void compare(const methodinformation *minfo, const Arguments &arguments, ExecEnv *ee) {
+    methodblock *mb = minfo->mb;
+    ClassClass *cb = mb->fb.clazz;
+    std::string name = mb->fb.name;
+    for (int word : arguments) name += " " + std::to_string(word);
+
+    reset_statics(cb);
+    host::MethodResult result{};
+    host::call_java(mb, nullptr, arguments.data(), &result, ee);
+    const outcome expected = outcome_of(mb, result, ee);
+    const int counter = host::find_field(cb, "counter", "I")->u.static_value;
+
+    reset_statics(cb);
+    evaluation e{minfo, ee, arguments, {}};
+    e.locals.resize(minfo->nlocals);
+    evaluate(e, stack_form::execute);
+    CHECK_CASE(outcome_of(mb, e.result, ee) == expected, name.c_str());
+    CHECK_CASE(host::find_field(cb, "counter", "I")->u.static_value == counter, name.c_str());
+}
+
+int test(ExecEnv *ee) {
+    ClassClass *cb = host::find_class("Shapes", ee);
+    if (!CHECK(cb && host::init_class(cb, ee))) return finish();
+    int n_methods = 0;
+    for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
+        if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V")) continue;
+        test_compile compile(mb, ee);
+        if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) continue;
+        ee->exec_mode = EXEC_BYTECODE;
+        for (const Arguments &arguments : arguments_for(mb->fb.signature))
+            compare(&compile.minfo, arguments, ee);
+        ++n_methods;
+    }
+    std::printf("%d methods\n", n_methods);
+    return finish();
+}
+
+}  // namespace
+
+int main() { run_in_machine<test>(); }
