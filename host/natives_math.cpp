@@ -1,5 +1,7 @@
 // The natives of java/lang/Math, and the bits of floats and doubles.
 
+#include <emmintrin.h>
+
 #include <cmath>
 
 #include "host/natives.h"
@@ -28,6 +30,9 @@ void apply2(NativeCall &c) {
     c.result->d = function(c.d(0), c.d(2));
 }
 
+// The processor's own, which rounds once.
+double root(double x) { return _mm_cvtsd_f64(_mm_sqrt_pd(_mm_set1_pd(x))); }
+
 // Where C says 1, Java says NaN.
 double java_pow(double x, double y) {
     if (y != 0 && (std::isnan(y) || (std::isinf(y) && std::fabs(x) == 1))) return NAN;
@@ -51,7 +56,7 @@ const NativeEntry math_natives[] = {
     {"java/lang/Math.atan2(DD)D", apply2<std::atan2>},
     {"java/lang/Math.exp(D)D", apply<std::exp>},
     {"java/lang/Math.log(D)D", apply<std::log>},
-    {"java/lang/Math.sqrt(D)D", apply<std::sqrt>},
+    {"java/lang/Math.sqrt(D)D", apply<root>},
     {"java/lang/Math.pow(DD)D", apply2<java_pow>},
     {"java/lang/Math.IEEEremainder(DD)D", apply2<std::remainder>},
     {"java/lang/Math.ceil(D)D", apply<std::ceil>},
