@@ -2,7 +2,11 @@
 //
 // An entry is written once, its value before its type byte, under the pool's lock: the compiler reads
 // unresolved entries under it.
+//
+// With MORAV_RESOLVE=late in the environment a running compile resolves nothing: compiled code then has to do
+// it all itself, which is what its resolvers want tested.
 
+#include <cstdlib>
 #include <cstring>
 
 #include "host/loader.h"
@@ -78,6 +82,11 @@ bool find_member(cp_item *cp, int index, uint32_t entry, ExecEnv *ee, void **fou
     return true;
 }
 
+bool refuses_compile(const ExecEnv *ee) {
+    static const char *const when = getenv("MORAV_RESOLVE");
+    return when && strcmp(when, "late") == 0 && ee->compile_frames;
+}
+
 }  // namespace
 
 const char *catch_name(cp_item *cp, int index) {
@@ -94,6 +103,7 @@ bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
     }
     cp_item entry, value;
     if (cp_resolved(cp, index) || !read_unresolved(cp, index, &entry)) return true;
+    if (refuses_compile(ee)) return fail(ee, "java/lang/NoClassDefFoundError", "not while compiling");
     switch (tag) {
         case CONSTANT_Class:
             if (!find_entry_class(cp, index, ee, &value.clazz)) return false;
