@@ -277,6 +277,7 @@ static void every_form_has_its_bytes_and_text() {
         row.emit(&c.ia);
         const int counted = c.ia.byte_count;
         c.start_pass(2);
+        c.ia.md.current_sp_offset = -64;
         const int length = row.emit(&c.ia);
         const std::string found = hex(c.code, c.ia.CP);
         if (!CHECK(found == row.bytes)) std::fprintf(stderr, "    %s: %s\n", row.text, found.c_str());
@@ -466,6 +467,7 @@ static void emit_random(inst_attr *ia, std::mt19937 &random) {
 static void disassembler_reads_the_same() {
     codegen_context c;
     c.start_pass(2);
+    c.ia.md.current_sp_offset = -64;
     for (const Row &row : rows) row.emit(&c.ia);
     std::mt19937 random(7);
     for (int i = 0; i < 20000; ++i) emit_random(&c.ia, random);

@@ -230,6 +230,13 @@ struct Sequence {
     }
 };
 
+// esp at the instruction that begins at `address`, less its value at entry, as the map has it.
+static int mapped_sp_offset(const inst_attr *ia, uintptr_t address) {
+    const sp_entry *entry = ia->md.sp_list;
+    while (entry && entry->code_offset > address - uintptr_t(ia->md.code_start)) entry = entry->next;
+    return entry ? -4 * entry->sp_words : 0;
+}
+
 static std::string emit(codegen_context &c, int seed, int processor, bool scheduled) {
     processor_type = processor;
     inst_attr *ia = &c.ia;
@@ -245,6 +252,8 @@ static std::string emit(codegen_context &c, int seed, int processor, bool schedu
     for (int i = 10 + s.pick(50); i > 0; --i) s.one();
     close_CS_scope(ia);
     std::string code(body, ia->CP);
+    for (size_t i = 0; i < s.tests.size(); ++i)
+        CHECK(mapped_sp_offset(ia, ia->md.throws[i].patch - 2) == s.tests[i].sp_offset);
     s.finish_body();
     return code;
 }
