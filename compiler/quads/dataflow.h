@@ -13,10 +13,7 @@
 
 #include "ir/method.h"
 
-struct Ref {
-    uint32_t ref;  // block << 0, position << 16
-    Ref *next;
-};
+using Ref = chain_node;
 
 struct FlowT {
     uintptr_t in, out, gen, kill;
@@ -44,7 +41,13 @@ constexpr uint32_t set_bit(int j) { return 0x80000000u >> (j & 31); }
 inline bool in_set(const uint32_t *set, int j) { return set[j >> 5] & set_bit(j); }
 inline void add_to_set(uint32_t *set, int j) { set[j >> 5] |= set_bit(j); }
 inline void drop_from_set(uint32_t *set, int j) { set[j >> 5] &= ~set_bit(j); }
-inline uint32_t *as_set(uintptr_t vector) { return reinterpret_cast<uint32_t *>(vector); }
+// The words of a set, which stands in `content` itself or in a vector.
+inline uint32_t *set_of(uintptr_t &content, int nbits) {
+    return reinterpret_cast<uint32_t *>(nbits <= 32 ? reinterpret_cast<uintptr_t>(&content) : content);
+}
+inline const uint32_t *set_of(const uintptr_t &content, int nbits) {
+    return reinterpret_cast<const uint32_t *>(nbits <= 32 ? reinterpret_cast<uintptr_t>(&content) : content);
+}
 int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits);
 
 // ---- Contents of the flows. 1: done; 0: larger than the analysis may get, the pass gives up.
@@ -59,25 +62,20 @@ void Dump_DataFlow_BV(methodinformation *, void *pass, const FlowT *, int count,
 void Dump_DataFlow_R(methodinformation *, void *pass, const FlowT *, int count, const uint32_t *nbits);
 void Dump_DataFlow_I(methodinformation *, void *pass, const FlowT *, int count, const uint32_t *nlocals);
 
-// ---- For the slots of an `EqnT`. Solvers visit the method's depth-first list, then each subroutine's.
-int Iterate_Backward_B(methodinformation *, void *pass, FlowT *, int count, EqnT *);
-int Iterate_Backward_V(methodinformation *, void *pass, FlowT *, int count, EqnT *);
-int Iterate_Forward_B(methodinformation *, void *pass, FlowT *, int count, EqnT *);
-int Iterate_Forward_V(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+// ---- For the slots of an `EqnT`. Solvers visit the method's depth-first list, then each subroutine's. Sets
+// of both flavours have the same routines.
+int Iterate_Backward(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+int Iterate_Forward(methodinformation *, void *pass, FlowT *, int count, EqnT *);
 int Iterate_Forward_R(methodinformation *, void *pass, FlowT *, int count, EqnT *);
 int Iterate_Backward_I(methodinformation *, void *pass, FlowT *, int count, EqnT *);  // iter_count sweeps
-int Equation_Backward_And_B(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
-int Equation_Backward_And_V(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Backward_And(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
 // A block that ends in a jsr takes `jsr_live` of `pass`, a dfq_attr, for its `out`.
-int Equation_Backward_Or_B(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
-int Equation_Backward_Or_V(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
-int Equation_Forward_And_B(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
-int Equation_Forward_And_V(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Backward_Or(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
+int Equation_Forward_And(methodinformation *, void *pass, FlowT *, int bb, EqnT *);
 
-// For the init routine of a forward problem: member 0 holds at the entry of block 1 and keeps doing so when
-// other blocks enter it too.
-void NullCheck_Init_This_B(methodinformation *, void *pass, FlowT *, int count, EqnT *);
-void NullCheck_Init_This_V(methodinformation *, void *pass, FlowT *, int count, EqnT *);
+// For the init routine of a forward problem: member 0 holds at the entry of block 1. What the init routine
+// gave the blocks that the method or a handler enters counts as one of their predecessors.
+void NullCheck_Init_This(methodinformation *, void *pass, FlowT *, int count, EqnT *);
 
 // ---- Lists of references: one head for each variable, each list ascending and without duplicates.
 void Insert_Ref(methodinformation *, Ref **lists, int variable, uint16_t bb, uint16_t position);

@@ -1,0 +1,153 @@
+// The checks that Java asks for before an access become operations of their own, so that later passes can
+// move, join or drop them.
+
+#include "machine/link_vector.h"
+#include "quads/transform.h"
+#include "trace/assert.h"
+
+void emit_null_check(Expansion &x, int slot, bool explicit_test) {
+    if (x.c->attr & CATTR_NO_NULLCHECK) return;
+    cattr *check = emit_copy(x, OPC_NULLCHECK);
+    set_src1_slot(check, slot);
+    if (explicit_test) check->quadruple.quad_flags2 |= QF2_NULLCHECK;
+}
+
+void emit_class_check(Expansion &x, ClassClass *cb, int flags2) {
+    if (is_initialized(cb)) return;
+    cattr *check = emit_copy(x, OPC_CLSINITIALIZE);
+    check->quadruple.imm32 = reinterpret_cast<intptr_t>(cb);
+    check->quadruple.quad_flags2 |= flags2;
+}
+
+// The array's length goes to the slot above the stack.
+static void emit_size_load(Expansion &x, int array) {
+    const int length = x.int_top() + 1;
+    need_int_slot(x, length);
+    cattr *load = emit_copy(x, OPC_SIZELOAD);
+    set_dest_slot(load, length);
+    set_src1_slot(load, array);
+}
+
+static void emit_size_check(Expansion &x, int opcode, int index) {
+    cattr *check = emit_copy(x, opcode);
+    set_src1_slot(check, index);
+    set_src2_slot(check, x.int_top() + 1);
+}
+
+static void expand_element_access(Expansion &x, int array) {
+    emit_null_check(x, array, false);
+    if (!(x.c->attr & CATTR_NO_BOUNDSCHECK)) {
+        emit_size_load(x, array);
+        emit_size_check(x, Get_OPC(x.c) == OPC_EADDR ? OPC_SIZECHECK_RANGE : OPC_SIZECHECK, array + 1);
+    }
+    emit(x, x.c);
+}
+
+// A reference must fit the class of the elements, which stands behind the last one.
+static void expand_reference_store(Expansion &x) {
+    const int value = x.int_top(), array = value - 2, scratch = value + 1;
+    emit_null_check(x, array, false);
+    emit_size_load(x, array);
+    if (!(x.c->attr & CATTR_NO_BOUNDSCHECK)) emit_size_check(x, OPC_SIZECHECK, array + 1);
+    cattr *element_class = emit_copy(x, OPC_TARGETTYPELOAD);
+    set_dest_slot(element_class, scratch);
+    set_src1_slot(element_class, array);
+    set_src2_slot(element_class, scratch);
+    cattr *check = emit_copy(x, OPC_CLASSTYPECHECK);
+    set_src1_slot(check, scratch);
+    set_src2_slot(check, value);
+    emit(x, x.c);
+}
+
+static void expand_access_through(Expansion &x, int reference, bool explicit_test = false) {
+    emit_null_check(x, reference, explicit_test);
+    emit(x, x.c);
+}
+
+static void expand_static_access(Expansion &x) {
+    if (!Is_UnResolve(x.c)) {
+        const auto *fb = static_cast<const fieldblock *>(x.c->resolved);
+        if (x.c->index) fb = x.bb->clazz->constantpool[x.c->index].fb;
+        emit_class_check(x, fb->clazz, 0);
+    }
+    emit(x, x.c);
+}
+
+// The receiver's class or method decides between inlined code and a call.
+static void expand_guard(Expansion &x, bool by_method) {
+    const int object = x.int_top(), table = object + 1, method = object + 2;
+    cattr *check = emit_copy(x, OPC_NULLCHECK);
+    set_src1_slot(check, object);
+    cattr *load = emit_copy(x, OPC_METHODTABLELOAD);
+    need_int_slot(x, by_method ? method : table);
+    set_dest_slot(load, table);
+    set_src1_slot(load, object);
+    if (by_method) {
+        load = emit_copy(x, OPC_METHODBLOCKLOAD);
+        set_dest_slot(load, method);
+        set_src1_slot(load, table);
+        set_src2_slot(load, reinterpret_cast<methodblock *>(x.c->op2)->fb.u.offset);
+    }
+    Set_OPC(x.c, by_method ? OPC_METHODBLOCKCHECK : OPC_MTADDRESSCHECK);
+    set_src1_slot(x.c, by_method ? method : table);
+    emit(x, x.c);
+}
+
+bool expand_checked(Expansion &x) {
+    const int top = x.int_top();
+    switch (Get_OPC(x.c)) {
+        case OPC_IALOAD:
+        case OPC_LALOAD:
+        case OPC_FALOAD:
+        case OPC_DALOAD:
+        case OPC_AALOAD:
+        case OPC_FASTORE:  // the value is on the other stack
+        case OPC_DASTORE:
+        case OPC_EADDR:
+            return expand_element_access(x, top - 1), true;
+        case OPC_IASTORE:
+            return expand_element_access(x, top - 2), true;
+        case OPC_LASTORE:
+            return expand_element_access(x, top - 3), true;
+        case OPC_AASTORE:
+            return expand_reference_store(x), true;
+        case OPC_IGETFIELD:
+        case OPC_LGETFIELD:
+        case OPC_FGETFIELD:
+        case OPC_DGETFIELD:
+        case OPC_AGETFIELD:
+        case OPC_FPUTFIELD:
+        case OPC_DPUTFIELD:
+        case OPC_MONITOR:
+        case OPC_ARRAYLENGTH:
+            return expand_access_through(x, top), true;
+        case OPC_IPUTFIELD:
+        case OPC_APUTFIELD:
+            return expand_access_through(x, top - 1), true;
+        case OPC_LPUTFIELD:
+            return expand_access_through(x, top - 2), true;
+        case OPC_ATHROW:
+            return expand_access_through(x, top, true), true;
+        case OPC_IGETSTATIC:
+        case OPC_LGETSTATIC:
+        case OPC_FGETSTATIC:
+        case OPC_DGETSTATIC:
+        case OPC_AGETSTATIC:
+        case OPC_IPUTSTATIC:
+        case OPC_LPUTSTATIC:
+        case OPC_FPUTSTATIC:
+        case OPC_DPUTSTATIC:
+        case OPC_APUTSTATIC:
+            return expand_static_access(x), true;
+        case OPC_NEW:  // arrays do not initialise the class of their elements
+            emit(x, x.c);
+            if (!Is_UnResolve(x.c))
+                emit_class_check(x, x.bb->clazz->constantpool[x.c->index].clazz, QF2_AFTER_ALLOCATION);
+            return true;
+        case OPC_ACMP1:
+            if (Get_TYPE(x.c) != 1 && Get_TYPE(x.c) != 2) return false;
+            return expand_guard(x, Get_TYPE(x.c) == 1), true;
+        default:
+            return false;
+    }
+}

@@ -1,0 +1,261 @@
+// Which locals are live where.
+//
+// Needs the quadruple form. Leaves the live sets of each block's entry and exit, the mark of the last use on
+// every operand, the locals that handlers read, and those that live across calls. When a method is too large
+// for the analysis, `Is_no_livevar_minfo` holds and there is none of this.
+//
+// Member j of a set is local j; the last three members are the registers that carry the first three integer
+// argument words of a call.
+
+#include <algorithm>
+
+#include "memory/pool.h"
+#include "quads/dataflow.h"
+#include "quads/passes.h"
+#include "trace/trace.h"
+
+namespace {
+
+constexpr uint32_t COMPILE_STATUS_RAISES = 0x01000000;  // of the method block
+
+struct Members {
+    int first, n;  // n is 0 for an operand that is not tracked
+};
+
+Members members_of(const methodinformation *minfo, const dunit *operand) {
+    const QuadType type = Get_type_dunit(operand);
+    const int words = IS_2WORD(type) ? 2 : 1, nlocals = minfo->nlocals;
+    if (is_local_dunit(operand)) {
+        const int local = data_dunit(operand);
+        jit_assert(local + words <= nlocals);
+        return {local, words};
+    }
+    if (Get_memclass_dunit(operand) != MC_ARGUMENT || is_fp_type(type)) return {0, 0};
+    const int number = operand->u.d.data_pair.first;
+    if (number >= N_PASSED_INT_REG) return {0, 0};
+    return {nlocals + number, std::min(words, N_PASSED_INT_REG - number)};
+}
+
+// Operands in the order in which they are undone from the end of the operation: the destination first.
+template <typename Visit>
+void for_each_operand_backward(cattr *c, Visit visit) {
+    visit(dest_cattr(c), true);
+    switch (Get_UD_FORM(c)) {
+        case 1:
+            visit(src1_cattr(c), false);
+            break;
+        case 2:
+            visit(src2_cattr(c), false);
+            visit(src1_cattr(c), false);
+            break;
+        case QF_LIST:
+            jit_assert(srcs_cattr(c) != 0);
+            for (qoperand *node = srcs_cattr(c); node; node = node->next) visit(src_srcs(node), false);
+    }
+}
+
+void unite(uint32_t *to, const uint32_t *from, int nbits) {
+    for (int i = 0; i < set_words(nbits); i++) to[i] |= from[i];
+}
+
+char flavour(int nbits) { return nbits <= 32 ? 'B' : 'V'; }
+
+void trace_set(const methodinformation *minfo, const uint32_t *set, int nbits) {
+    for (int i = 0; i < set_words(nbits); i++) print_debugfile_minfo(minfo, " %08x", set[i]);
+}
+
+bool is_empty(const uint32_t *set, int nbits) {
+    return std::all_of(set, set + set_words(nbits), [](uint32_t word) { return word == 0; });
+}
+
+// A set of its own in the given pool, as the word to store.
+uintptr_t copy_set(wpc *pool, const uint32_t *set, int nbits) {
+    if (nbits <= 32) return *set;
+    uint32_t *copy = wmem_new<uint32_t>(pool, set_words(nbits));
+    std::copy(set, set + set_words(nbits), copy);
+    return reinterpret_cast<uintptr_t>(copy);
+}
+
+uintptr_t new_set(wpc *pool, int nbits) {
+    return nbits <= 32 ? 0 : reinterpret_cast<uintptr_t>(wmem_new<uint32_t>(pool, set_words(nbits)));
+}
+
+void mark_calls(bbattribute *bb, const cattr *c) {
+    if (!Is_call_cattr(c)) return;
+    bb->attr2 |= BBATTR2_CALLS;
+    const int op = Get_SUBOP(c);
+    if ((Get_OPC(c) == OPC_DOP1 && (op == OP_EXP || op == OP_LOG)) ||
+        (Get_OPC(c) == OPC_DOP2 && op == OP_POW))
+        bb->attr |= BBATTR_DOUBLE_EXP;
+}
+
+int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
+    auto *dfq = static_cast<dfq_attr *>(pass);
+    const int nbits = eqn->nbits, words = set_words(nbits);
+    const uint32_t *jsr_live = set_of(dfq->jsr_live, nbits), *handler_live = set_of(dfq->handler_live, nbits);
+    print_debugfile_minfo(minfo, "Entering LiveVar_Q_Init_DataFlow_%c\n", flavour(nbits));
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        uint32_t *gen = set_of(flow[id_bbattr(bb)].gen, nbits),
+                 *kill = set_of(flow[id_bbattr(bb)].kill, nbits);
+        auto use = [&](const uint32_t *set) {
+            for (int i = 0; i < words; i++) gen[i] |= set[i], kill[i] &= ~set[i];
+        };
+        for (int i = bb->n_code - 1; i >= 0; i--) {
+            cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            mark_calls(bb, c);
+            if (Get_OPC(c) == OPC_JSR) use(jsr_live);
+            if (Is_ret_cattr(c)) std::fill(gen, gen + words, ~0u), std::fill(kill, kill + words, 0);
+            for_each_operand_backward(c, [&](dunit *operand, bool written) {
+                const Members m = members_of(minfo, operand);
+                for (int j = m.first; j < m.first + m.n; j++) {
+                    written ? drop_from_set(gen, j) : add_to_set(gen, j);
+                    written ? add_to_set(kill, j) : drop_from_set(kill, j);
+                }
+            });
+            if (Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c)) use(handler_live);
+        }
+    }
+    print_debugfile_minfo(minfo, "Leaving LiveVar_Q_Init_DataFlow_%c\n", flavour(nbits));
+    return 0;
+}
+
+// Marks every operand: is its local dead afterwards?
+void mark_last_uses(methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb, uint32_t *live,
+                    int nbits) {
+    for (int i = bb->n_code - 1; i >= 0; i--) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        if (Get_OPC(c) == OPC_JSR) unite(live, set_of(dfq->jsr_live, nbits), nbits);
+        if (Is_ret_cattr(c)) std::fill(live, live + set_words(nbits), ~0u);
+        for_each_operand_backward(c, [&](dunit *operand, bool written) {
+            const Members m = members_of(minfo, operand);
+            for (int j = m.first; j < m.first + m.n; j++) {
+                if (in_set(live, j))
+                    operand->u.tag &= ~TAG_LASTUSE;
+                else
+                    operand->u.tag |= TAG_LASTUSE;
+                written ? drop_from_set(live, j) : add_to_set(live, j);
+            }
+        });
+        if (Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c))
+            unite(live, set_of(dfq->handler_live, nbits), nbits);
+    }
+}
+
+int LiveVar_Q_Final_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
+    const int nbits = eqn->nbits;
+    print_debugfile_minfo(minfo, "Entering LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
+    uintptr_t live = new_set(minfo->wsid_local, nbits);
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        if (bb->n_code == 0) continue;
+        const uint32_t *out = set_of(flow[id_bbattr(bb)].out, nbits);
+        bb->entry_live_locals = copy_set(minfo->wsid, set_of(flow[id_bbattr(bb)].in, nbits), nbits);
+        bb->exit_live_locals = copy_set(minfo->wsid, out, nbits);
+        std::copy(out, out + set_words(nbits), set_of(live, nbits));
+        mark_last_uses(minfo, static_cast<dfq_attr *>(pass), bb, set_of(live, nbits), nbits);
+    }
+    print_debugfile_minfo(minfo, "Leaving LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
+    return 0;
+}
+
+// What handlers and subroutines read, from a first solution in which every local is live behind a jsr.
+void livevar_handler_prepass(methodinformation *minfo, dfq_attr *dfq, FlowT *flow, int count, EqnT *eqn) {
+    const int nbits = eqn->nbits, words = set_words(nbits);
+    dfq->handler_live = new_set(minfo->wsid_local, nbits);
+    dfq->jsr_live = new_set(minfo->wsid_local, nbits);
+    uint32_t *handler_live = set_of(dfq->handler_live, nbits), *jsr_live = set_of(dfq->jsr_live, nbits);
+    std::fill(jsr_live, jsr_live + words, ~0u);
+    Init_DataFlow_BV(minfo, dfq, flow, count, eqn);
+    Solve_DataFlow_BV(minfo, dfq, flow, count, eqn);
+
+    std::fill(jsr_live, jsr_live + words, 0);
+    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    for (int i = entry->n_fwd_entry - 1; i > 0; i--) {
+        const int target = entry->fwd_entry[i], hdr_bbidx = std::abs(target);
+        jit_assert(0 < hdr_bbidx && hdr_bbidx < nbb_minfo(minfo));
+        uint32_t *live = target > 0 ? handler_live : jsr_live;
+        const uint32_t *in = set_of(flow[hdr_bbidx].in, nbits);
+        unite(live, in, nbits);
+        print_debugfile_minfo(minfo, "%s %s_%c BB:%2d", minfo->mb->fb.name,
+                              target > 0 ? "ExceptionHandler" : "JSR", flavour(nbits), hdr_bbidx);
+        trace_set(minfo, live, nbits);
+        print_debugfile_minfo(minfo, ",");
+        trace_set(minfo, in, nbits);
+        print_debugfile_minfo(minfo, "\n");
+    }
+    unite(jsr_live, handler_live, nbits);  // an exception may leave the subroutine before its own stores
+    for (FlowT *f = flow; f != flow + count; f++)
+        for (uintptr_t *content : {&f->in, &f->out, &f->gen, &f->kill})
+            std::fill_n(set_of(*content, nbits), words, 0);
+    minfo->handler_live_locals = copy_set(minfo->wsid, handler_live, nbits);
+}
+
+// Locals that live across calls deserve a register that calls keep, if there are enough such calls.
+void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
+    const int nbits = eqn->nbits;
+    uintptr_t live_across = new_set(minfo->wsid, nbits), live = new_set(minfo->wsid_local, nbits);
+    const uintptr_t empty = new_set(minfo->wsid, nbits);
+    uint32_t *across = set_of(live_across, nbits), *current = set_of(live, nbits);
+    bool raises = false;
+    int n_calls = 0, n_calls_in_loops = 0;
+    print_genfile_minfo(minfo, "######## liveness analysis over method invocations: nlocals=%d ########\n",
+                        nbits);
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        if (bb->n_code == 0) continue;
+        std::copy_n(set_of(bb->entry_live_locals, nbits), set_words(nbits), current);
+        print_genfile_minfo(minfo, "-- BB[%d] %08x\n", id_bbattr(bb), current[0]);
+        for (int i = 0; i < bb->n_code; i++) {
+            cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            raises |= !Get_ALL_EXCEPTION_FREE(c);
+            for_each_source(c, [&](const dunit *operand) {
+                if (!Get_lastuse_tag(tag_dunit(operand))) return;
+                const Members m = members_of(minfo, operand);
+                for (int j = m.first; j < m.first + m.n; j++) drop_from_set(current, j);
+            });
+            if (Is_call_cattr(c)) {
+                unite(across, current, nbits);
+                if (!is_empty(across, nbits)) n_calls++, n_calls_in_loops += Is_inloop_bbattr(bb);
+            }
+            const Members m = members_of(minfo, dest_cattr(c));
+            for (int j = m.first; j < m.first + m.n; j++) add_to_set(current, j);
+        }
+    }
+    const bool many = n_calls > 1 || n_calls_in_loops > 0;
+    minfo->non_volatile_locals = many ? live_across : empty;
+    minfo->force_spill_locals = many ? empty : live_across;
+    if (raises) minfo->mb->compile_status |= COMPILE_STATUS_RAISES;
+    print_genfile_minfo(minfo,
+                        "-- non_volatile_locals=%08x\n-- force_spill_locals=%08x\n-- throw_exception=%08x\n",
+                        set_of(minfo->non_volatile_locals, nbits)[0],
+                        set_of(minfo->force_spill_locals, nbits)[0], raises ? COMPILE_STATUS_RAISES : 0);
+}
+
+}  // namespace
+
+int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq) {
+    jit_assert(Is_quadruple_minfo(minfo));
+    jit_assert(!Is_no_livevar_minfo(minfo));
+    const int count = nbb_minfo(minfo);
+    FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
+    EqnT eqn{};
+    eqn.nbits = minfo->nlocals + N_PASSED_INT_REG;
+    eqn.B =
+        eqn.V = {LiveVar_Q_Init_DataFlow, Iterate_Backward, Equation_Backward_Or, LiveVar_Q_Final_DataFlow};
+    if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) {
+        minfo->method_attrib |= MATTR_NO_LIVEVAR;
+        return 1;
+    }
+    if (minfo->mb->exception_table_length != 0 || minfo->n_jsr_entry > 0)
+        livevar_handler_prepass(minfo, dfq, flow, count, &eqn);
+    else
+        dfq->handler_live = dfq->jsr_live = new_set(minfo->wsid_local, eqn.nbits);
+    Init_DataFlow_BV(minfo, dfq, flow, count, &eqn);
+    Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
+    Solve_DataFlow_BV(minfo, dfq, flow, count, &eqn);
+    Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
+    Final_DataFlow_BV(minfo, dfq, flow, count, &eqn);
+    livevar_over_invocations(minfo, &eqn);
+    return 0;
+}

@@ -1,0 +1,8 @@
+// The passes of the quadruple phase, in the order of their first run. Each gives 0, or 1 when it failed.
+#pragma once
+
+#include "quads/quads.h"
+
+int generate_quadruple(methodinformation *minfo);
+int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

@@ -1,0 +1,40 @@
+// Marks the blocks from which every path ends in a throw, and those from which every path passes a call.
+//
+// Needs the call marks of the liveness analysis. Leaves BBATTR2_ENDS_IN_THROW and BBATTR2_PASSES_CALL; the
+// entry block and blocks that never reach the exit carry both.
+
+#include "memory/pool.h"
+#include "quads/passes.h"
+#include "trace/assert.h"
+
+int dataflow_athrow(methodinformation *minfo, dfq_attr *) {
+    struct Paths {
+        uint32_t gen, out;
+    };
+    Paths *paths = wmem_new<Paths>(minfo->wsid_local, nbb_minfo(minfo));
+    jit_assert(minfo->dfs_list[0] == 0);
+    const int exit = nbb_minfo(minfo) - 1;
+    for (int i = 0; i < exit; i++) {
+        const bbattribute *bb = a_bb_minfo(minfo, i);
+        paths[i].out = ~0u;
+        if (bb->n_code > 0 && Is_athrow_cattr(last_code_bbattr(bb))) paths[i].gen |= BBATTR2_ENDS_IN_THROW;
+        if (bb->attr2 & BBATTR2_CALLS) paths[i].gen |= BBATTR2_PASSES_CALL;
+    }
+
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int i = minfo->n_dfs_list - 1; i > 0; i--) {
+            const bbattribute *bb = a_bb_minfo(minfo, minfo->dfs_list[i]);
+            if (bb->n_fwd_entry == 0) continue;
+            uint32_t out = ~0u;
+            for (int j = 0; j < bb->n_fwd_entry; j++) out &= paths[a_fwd_bbattr(bb, j)].out;
+            out |= paths[id_bbattr(bb)].gen;
+            changed |= out != paths[id_bbattr(bb)].out;
+            paths[id_bbattr(bb)].out = out;
+        }
+    }
+    for (int i = 0; i < minfo->n_dfs_list; i++)
+        a_bb_minfo(minfo, minfo->dfs_list[i])->attr2 |=
+            paths[minfo->dfs_list[i]].out & (BBATTR2_ENDS_IN_THROW | BBATTR2_PASSES_CALL);
+    return 0;
+}

@@ -1,0 +1,82 @@
+// The effect of `jsr` on the operand stack.
+//
+// A subroutine is run once, from the state of its first caller; class files guarantee that every caller has
+// the same words on the stack. Its record keeps the state at its `ret` for all callers.
+
+#include "regs/stack_sim.h"
+
+static void copy_entries(trace_entry *to, const trace_entry *from, int n, bool whole) {
+    for (int i = 0; i < n; i++) to[i] = whole ? from[i] : trace_entry{from[i].attrib, -1, NO_ORG_PC, 0};
+}
+
+static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
+    methodinformation *minfo = sim.minfo;
+    const int maxstack = minfo->maxstack;
+    print_debugfile_minfo(minfo, "Entering JSR stack register allocation : %s\n", minfo->mb->fb.name);
+    jit_assert(maxstack != 0);
+    trace_entry *image = wmem_new<trace_entry>(minfo->wsid, maxstack);
+    jsr->exit_image = wmem_new<trace_entry>(minfo->wsid, maxstack);
+    uint8_t *doubles = wmem_new<uint8_t>(minfo->wsid, maxstack);
+
+    bool returned = false;
+    int lowest = sim.trace;
+    for (int i = 0; i < jsr->n_dfs_list; i++) {
+        const int id = jsr->dfs_list[i];
+        bbattribute *bb = a_bb_minfo(minfo, id);
+        if (i == 0) {
+            bb->entry_trace_index = sim.trace;
+            bb->entry_int_index = sim.ints;
+            bb->entry_fp_index = sim.fps;
+            copy_entries(bb->entry_stack_image, sim.image, sim.trace, false);
+        }
+        int trace = bb->entry_trace_index, ints = bb->entry_int_index, fps = bb->entry_fp_index;
+        copy_entries(image, bb->entry_stack_image, trace, i > 0 && bb->n_bwd_entry == 1);
+        if (bb->n_code > 0 &&
+            stack_trace_bb(minfo, bbtbl_minfo(minfo), id, &trace, &ints, &fps, doubles, image))
+            return 1;
+        lowest = std::min<int>(lowest, bb->min_trace_stack_index);
+
+        if (!returned) {  // without a ret the last block's state counts
+            copy_entries(jsr->exit_image, image, trace, true);
+            jsr->exit_trace_index = trace;
+            jsr->exit_int_index = ints;
+            jsr->exit_fp_index = fps;
+            returned = bb->n_code > 0 && Is_ret_cattr(last_code_bbattr(bb));
+        }
+        for (int j = 0; j < bb->n_fwd_entry; j++) {
+            bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, j));
+            if (next == term_bb_minfo(minfo)) continue;
+            next->entry_trace_index = trace;
+            next->entry_int_index = ints;
+            next->entry_fp_index = fps;
+            copy_entries(next->entry_stack_image, image, trace, true);
+        }
+    }
+    jsr->n_pop_trace = sim.trace - lowest;
+    print_debugfile_minfo(minfo,
+                          " -----End JSR stack register allocation ----------------------\n"
+                          " JSR # of pop trace stack = %d\n JSR trace stack index    = %d\n"
+                          " JSR int stack index      = %d\n JSR fp stack index       = %d\n",
+                          jsr->n_pop_trace, jsr->exit_trace_index, jsr->exit_int_index, jsr->exit_fp_index);
+    return 0;
+}
+
+int simulate_jsr(StackSim &sim, cattr **slot) {
+    jsrinformation *jsr = &sim.minfo->jsr_entry[Get_JSR_JINDEX(*slot)];
+    if (Is_nobody_jsr(jsr)) {
+        print_debugfile_minfo(sim.minfo, "  No Body JSR  \n");
+        return 0;
+    }
+    if (!jsr->visited) {
+        jsr->visited = 1;
+        if (jsr_stack_regalloc(sim, jsr)) return 1;
+    }
+    // What the subroutine has replaced has the kinds that it left there.
+    for (int i = sim.trace - jsr->n_pop_trace; i < jsr->exit_trace_index; i++)
+        sim.image[i] = {jsr->exit_image[i].attrib, -1, slot, 0};
+    sim_set_depth(sim, jsr->exit_trace_index, jsr->exit_int_index, jsr->exit_fp_index);
+    sim.bb->min_trace_stack_index = std::min<int>(sim.bb->min_trace_stack_index, sim.trace);
+    sim.bb->min_int_stack_index = std::min<int>(sim.bb->min_int_stack_index, sim.ints);
+    sim.bb->min_fp_stack_index = std::min<int>(sim.bb->min_fp_stack_index, sim.fps);
+    return 0;
+}
