@@ -33,6 +33,10 @@ int find_catcher_bb(const methodinformation *minfo, int region, ClassClass *thro
 // `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
 int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 
+// Rebuilds depth-first list and subroutine lists after edits, and takes blocks that are no longer reached out
+// of all counts. Blocks that are marked unreachable when it starts must be in no count already. 1: done.
+int regenerate_dfs(methodinformation *minfo);
+
 // ---- Loops: what passes that edit blocks keep in order
 void remove_exit_from_loop(loopinformation *loop, const bbattribute *bb);      // every occurrence
 void remove_loop_from_table(methodinformation *minfo, loopinformation *loop);  // the last one takes its id

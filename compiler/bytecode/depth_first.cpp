@@ -25,7 +25,9 @@ struct walker {
     frame *stack;
     int32_t *list;  // filled from the back
     int32_t n_free;
-    uint32_t attr;  // given to each block
+    uint32_t attr;      // given to each block
+    uint32_t *removed;  // unreachable and in no count any more
+    bool again;         // the loops' entries and the exit's predecessors are known
 };
 
 // ---- Entries of loops
@@ -85,7 +87,7 @@ void enter_block(walker &w, bbattribute *bb) {
         bb->tile_id = 0;
     }
     bb->attr |= w.attr;
-    if (!first_visit) return;
+    if (!first_visit || w.again) return;
     for (int i = bb->n_fwd_entry - 1; i >= 0; --i) {
         bbattribute *to = w.minfo->bb_table[bb->fwd_entry[i]];
         if (Is_inloop_bbattr(to)) note_loop_entry(w, bb, to);
@@ -142,7 +144,7 @@ void walk_from(walker &w, int start) {
 void mark_unreachable(const walker &w) {
     for (int i = 1; i < w.minfo->n_bb - 1; ++i) {
         bbattribute *bb = w.minfo->bb_table[i];
-        if (get_bit(w.passed, i)) continue;
+        if (get_bit(w.passed, i) || get_bit(w.removed, i)) continue;
         bb->attr |= BBATTR_UNREACHABLE_CODE;
         for (int s = 0; s < bb->n_fwd_entry; ++s) {
             if (bb->fwd_entry[s] != w.exit->bb_id) continue;
@@ -166,12 +168,11 @@ void leave_loop(methodinformation *minfo, bbattribute *bb) {
 // Takes the blocks that no walk has met out of every count, and those that lose their last predecessor by it.
 void remove_unreachable(const walker &w) {
     methodinformation *minfo = w.minfo;
-    auto *removed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(minfo->n_bb));
     for (bool again = true; again;) {
         again = false;
         for (int i = 1; i < minfo->n_bb - 1; ++i) {
             bbattribute *bb = minfo->bb_table[i];
-            if (get_bit(w.ever, i) || !mark_bit(removed, i)) continue;
+            if (get_bit(w.ever, i) || !mark_bit(w.removed, i)) continue;
             jit_assert(Is_unreach_bbattr(bb));
             minfo->n_code -= bb->n_code;
             if (Is_inloop_bbattr(bb)) leave_loop(minfo, bb);
@@ -234,15 +235,18 @@ void drop_removed_from_subroutines(methodinformation *minfo) {
     }
 }
 
-}  // namespace
-
-int generate_dfs_list(methodinformation *minfo) {
+int order_blocks(methodinformation *minfo, bool again) {
     const int n_bb = minfo->n_bb;
     walker w{};
     w.minfo = minfo;
+    w.again = again;
     w.exit = term_bb_minfo(minfo);
     w.ever = wmem_new<uint32_t>(minfo->wsid_local, bit_words(n_bb));
     w.passed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(n_bb));
+    w.removed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(n_bb));
+    for (int i = 1; again && i < n_bb - 1; ++i) {
+        if (Is_unreach_bbattr(minfo->bb_table[i])) set_bit(w.removed, i);
+    }
     w.stack = wmem_new<frame>(minfo->wsid_local, n_bb);
     w.list = wmem_new<int32_t>(minfo->wsid, 2 * minfo->bb_table_size);
     w.n_free = n_bb - 1;
@@ -256,7 +260,7 @@ int generate_dfs_list(methodinformation *minfo) {
     bbattribute *entry = minfo->bb_table[0];
     jit_assert(entry->fwd_entry[0] == 1);
     const int n_entries = entry->n_fwd_entry - minfo->n_jsr_entry;  // block 1 and the handlers
-    for (int i = 0; i < n_entries; ++i) {
+    for (int i = 0; i < n_entries && !again; ++i) {
         bbattribute *to = minfo->bb_table[entry->fwd_entry[i]];
         if (Is_inloop_bbattr(to)) note_loop_entry(w, entry, to);
     }
@@ -279,4 +283,13 @@ int generate_dfs_list(methodinformation *minfo) {
     drop_removed_from_subroutines(minfo);
     w.exit->n_fwd_entry = 0;
     return 1;
+}
+
+}  // namespace
+
+int generate_dfs_list(methodinformation *minfo) { return order_blocks(minfo, false); }
+
+int regenerate_dfs(methodinformation *minfo) {
+    for (int i = 0; i < minfo->n_jsr_entry; ++i) minfo->jsr_entry[i].attr &= ~JSR_NOBODY;
+    return order_blocks(minfo, true);
 }

@@ -116,7 +116,6 @@ void merge_bb_chain(methodinformation *minfo, const int32_t *chain, int length) 
             code[n++] = c;
         }
         if (bb == head) continue;
-        bb->attr |= BBATTR_UNREACHABLE_CODE;
         head->attr |= bb->attr & INHERITED;
         join_stack_ranges(head, bb);
     }
@@ -126,6 +125,11 @@ void merge_bb_chain(methodinformation *minfo, const int32_t *chain, int length) 
     head->fwd_entry = end->fwd_entry;
     head->code = code;
     head->n_code = n;
+    for (int i = 1; i < length; i++) {
+        bbattribute *bb = a_bb_minfo(minfo, chain[i]);
+        bb->attr |= BBATTR_UNREACHABLE_CODE;
+        bb->n_fwd_entry = bb->n_bwd_entry = bb->n_code = 0;
+    }
     minfo->n_code -= n_code - n;
     jit_assert(head->n_code > 0);
 }

@@ -1,7 +1,7 @@
 // Pass 2: the optimiser of the stack form, and what keeps blocks and their tables consistent after edits.
 //
-//   order.cpp   the depth-first list and the loops are brought in line with the blocks
-//   nops.cpp    empty operations are dropped
+//   loop_info.cpp   the loops are brought in line with the blocks
+//   nops.cpp        empty operations are dropped
 #pragma once
 
 #include "ir/method.h"
@@ -9,10 +9,6 @@
 // Drops the operations that earlier passes left empty. Chains of definitions name operations by position, so
 // they are void afterwards.
 void remove_nops(methodinformation *minfo);
-
-// Rebuilds depth-first list and subroutine lists from the successors, and takes blocks that are no longer
-// reached out of all counts. 1: done.
-int regenerate_dfs(methodinformation *minfo);
 
 // Takes unreachable blocks out of the loops and finds top, bottom and exits anew. Needs loops. 1: done.
 int regenerate_loop_info(methodinformation *minfo);

@@ -1,0 +1,50 @@
+#include "bytecode/bytecode.h"
+#include "java_machine.h"
+#include "quads/quads.h"
+#include "regs/stack_regs.h"
+#include "control/driver.h"
+#include "trace/assert.h"
+#include "unit.h"
+
+static int n_methods;
+
+static void translate(methodblock *mb, ExecEnv *ee) {
+    if (!mb->code) return;
+    ++n_methods;
+    const std::string name = std::string(mb->fb.clazz->name) + "." + mb->fb.name + mb->fb.signature;
+    test_compile compile(mb, ee);
+    methodinformation *minfo = &compile.minfo;
+    minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
+    minfo->option_b |= B_NINLINE_ARRAYCOPY;
+    try {
+        CHECK_CASE(JITTraverseNativeCode(minfo, ee, 0) != 0, name.c_str());
+        CHECK_CASE(stack_regalloc_driver(minfo) == 0, name.c_str());
+        Attempt a{minfo, ee, 0};
+        measure_stacks(a);
+        int failure = 0;
+        CHECK_CASE(Q_optimization_driver(minfo, &failure) == 0, name.c_str());
+    } catch (const AttemptAbandoned &abandoned) {
+        CHECK_CASE(!abandoned.reason, name.c_str());
+    }
+}
+
+static void translate_folder(const char *folder, ExecEnv *ee) {
+    const auto root = build_folder() / folder;
+    for (const auto &file : std::filesystem::recursive_directory_iterator(root)) {
+        if (file.path().extension() != ".class") continue;
+        const std::string name = file.path().lexically_relative(root).replace_extension().string();
+        ClassClass *cb = host::find_class(name.c_str(), ee);
+        CHECK_CASE(cb != nullptr, name.c_str());
+        host::take_exception(ee);
+        for (int i = 0; cb && i < cb->cbMethodsCount; ++i) translate(cb->methods + i, ee);
+    }
+}
+
+static int test(ExecEnv *ee) {
+    translate_folder("classes", ee);
+    translate_folder("programs", ee);
+    std::printf("%d methods\n", n_methods);
+    return finish();
+}
+
+int main() { run_in_machine<test>(); }
