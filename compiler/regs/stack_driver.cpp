@@ -106,7 +106,15 @@ static int stack_register_allocation(methodinformation *minfo, local_entry *meth
     return 0;
 }
 
-// Without an operand stack there is nothing to simulate; the invocations are counted all the same.
+// Without an operand stack there is nothing to simulate.
+static void set_empty_stacks(methodinformation *minfo) {
+    for (bbattribute *bb : reachable_blocks(minfo))
+        for (int i = 0; i < bb->n_code; i++) {
+            cattr *c = bb->code[i];
+            c->int_stack_top_in = c->int_stack_top_out = c->fp_stack_top_in = c->fp_stack_top_out = -1;
+        }
+}
+
 static void scan_invokes_nostack(methodinformation *minfo) {
     minfo->n_invoke = minfo->n_typed_invoke = 0;
     for (bbattribute *bb : reachable_blocks(minfo)) {
@@ -131,6 +139,7 @@ int stack_regalloc_driver(methodinformation *minfo) {
         bbattribute *entry = a_bb_minfo(minfo, 0);
         entry->local_var_tbl = nullptr;
         entry->const_tbl = nullptr;
+        set_empty_stacks(minfo);
         if (Bytecode_Transformation(minfo)) return 1;
         scan_invokes_nostack(minfo);
         return 0;

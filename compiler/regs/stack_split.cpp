@@ -63,8 +63,7 @@ static void renumber_fp_locals(methodinformation *minfo, const uint16_t *int_map
     }
 }
 
-// Fills `map` with the local of each local's floating-point uses. Gives the number of new locals, -1 when the
-// method cannot be compiled.
+// Fills `map` with the local of each local's floating-point uses. Gives the number of new locals.
 static int number_fp_locals(const methodinformation *minfo, const local_entry *table, uint16_t *map) {
     const int n = minfo->nlocals;
     char *parameters = wmem_new<char>(minfo->wsid_local, n + 1);
@@ -76,7 +75,8 @@ static int number_fp_locals(const methodinformation *minfo, const local_entry *t
     for (int i = 0; i < n; i++) {
         const uint32_t attrib = table[i].attrib;
         map[i] = i;
-        if (parameters[i] == 'F' && attrib & LREG_INT_KINDS) return -1;
+        if (parameters[i] == 'F' && attrib & LREG_INT_KINDS)
+            give_up_method("integers in the slot of a floating-point parameter");
         if (!(attrib & LREG_FP_KINDS)) continue;
         const bool first_half = attrib & LREG_DOUBLE1_TYPE;
         if (!second_half_moves && !holds_ints(i) && !(first_half && holds_ints(i + 1))) continue;
@@ -124,7 +124,7 @@ int regenerate_locals_tbl(methodinformation *minfo) {
     if (std::any_of(whole_local_var_tbl, whole_local_var_tbl + n, has_fp_uses)) {
         fp_map = wmem_new<uint16_t>(minfo->wsid, n);
         n_new = number_fp_locals(minfo, whole_local_var_tbl, fp_map);
-        if (n_new < 0 || n + n_new > UINT16_MAX) return 1;
+        if (n + n_new > UINT16_MAX) return 1;
     }
     minfo->fp_local_map = fp_map;
     minfo->int_local_map = wmem_new<uint16_t>(minfo->wsid, n);
