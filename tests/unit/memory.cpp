@@ -9,6 +9,7 @@
 #include "fake_machine.h"
 #include "memory/deferred.h"
 #include "memory/pool.h"
+#include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "unit.h"
 
@@ -158,17 +159,23 @@ static void random_registry(fake_machine &fake) {
             real[start] = record;
         }
         char *pc = place.data() + random() % place.size();
-        if ((pc - place.data()) % 512 != 256) CHECK(find_committed_code(pc) == owner(pc));
+        if ((pc - place.data()) % 512 != 256) CHECK(code_lookup.find(pc) == owner(pc));
         if (!real.empty()) {
             auto at = real.lower_bound(pc);
             committed_code *r = at == real.end() ? real.begin()->second : at->second;
-            CHECK(find_committed_code(r->start) == r && find_committed_code(r->end) == r);
-            CHECK(find_committed_code(r->end + 1) == nullptr);
+            CHECK(code_lookup.find(r->start) == r && code_lookup.find(r->end) == r);
+            CHECK(code_lookup.find(r->end + 1) == nullptr);
         }
         if (!pseudo.empty()) {
-            committed_code *found = find_committed_code(pseudo.front().first);
+            committed_code *found = code_lookup.find(pseudo.front().first);
             CHECK(found && found->start == pseudo.front().first);
         }
+    }
+    for (auto &[start, record] : real) pseudo.push_back({start, record});
+    for (auto &[start, record] : pseudo) {
+        deregister_committed_code(&record, 1);
+        CHECK(code_lookup.find(start) != record);
+        delete record;
     }
 }
 
@@ -202,11 +209,29 @@ static void unloading() {
     mem_dump();
 }
 
+static void buffer_sizes() {
+    const struct {
+        const char *text;
+        uint32_t size;
+    } rows[] = {{"2M", 0x200000}, {"100001", 100008}, {"abc", 0x400000},
+                {"0", 0x400000},  {"12", 0x400000},   {"4000M", 0x400000}};
+    for (auto &row : rows) {
+        setenv("VORL_BUFSIZE", row.text, 1);
+        code_buffer_size = 0;
+        init_jit_memory();
+        CHECK_CASE(code_buffer_size == row.size, row.text);
+    }
+}
+
 int main() {
     fake_machine fake;
+    buffer_sizes();
     sizes();
     random_blocks();
     pools();
+    random_registry(fake);
+    code_lookup = {cached_find_committed_code, cached_find_committed_code_mb, pc_cache_purge,
+                   pc_cache_forget};
     random_registry(fake);
     unloading();
     return finish();
