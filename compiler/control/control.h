@@ -6,6 +6,9 @@
 //   steps.cpp        what the driver itself does between the passes of other rooms
 //   compiling.cpp    what a running compile hangs on its thread
 //   rejit.cpp        the list of a method's patchable calls
+//   analysis.cpp     callees that the inliner asks about
+//   builtin.cpp      hand-written code in place of compiled code
+//   passes.cpp       the order of all passes
 //   faults.cpp       faults for tests
 #pragma once
 
@@ -20,6 +23,10 @@ extern "C" int jit_fast_compile(methodblock *mb, ExecEnv *ee, void *transfer_poi
 // Gives a method its own record and pools, or, without a record (`*minfo` null), makes one in its main pool.
 // Options are the caller's when the method is analysed for one. 0: done; 1: no memory, `*minfo` is null.
 int gencode_driver_setup(methodinformation **minfo, methodblock *mb, methodinformation *caller);
+
+// Reads a callee for the inliner, within the caller's compile. Its record when it may be inlined, without a
+// reference: the caller's list takes one for each node that holds it. Else null.
+methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *caller, ExecEnv *ee, int depth);
 
 // Drops one reference; the last one frees the pools, and with them all that the compile knows of the method.
 void release_minfo(methodinformation *minfo);

@@ -1,4 +1,8 @@
 // compiles: Race..m\d 200
+// run:
+// run: VORL_INJECT=blocks:2:fail
+// run: VORL_INJECT=blocks:2:throw,blocks:1:memory
+// run: VORL_INJECT=blocks:2:memory,blocks:1:fail,blocks:0:throw
 
 /** Two threads run into the same 200 fresh methods; each method calls the next. */
 class Race extends Thread {

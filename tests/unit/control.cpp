@@ -15,6 +15,7 @@
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "unit.h"
+#include "x86/sp_map.h"
 
 static int compile_locks;
 static int last_level;
@@ -126,6 +127,47 @@ static void hopeless(fake_machine &fake) {
     compile_passes = test_passes;
 }
 
+// Callees that the inliner asks about: a plain one is kept, one that can't be copied is marked for good.
+static void analyses(fake_machine &fake) {
+    static uint8_t return_one[] = {0x04, 0xAC};  // iconst_1, ireturn
+    static methodblock *callees[2];
+    for (int i = 0; i < 2; ++i) {
+        methodblock *mb = callees[i] = new_method(fake);
+        mb->code = return_one;
+        mb->code_length = sizeof return_one;
+        mb->maxstack = 1;
+        mb->args_size = i;  // the second one never reads its argument, and has no local for it
+        mb->compile_status = MBSTATUS_INLINABLE | MBSTATUS_SECURITY_SAFE;
+    }
+    static constexpr Pass passes[] = {
+        {"ask", 1,
+         [](Attempt &a) {
+             methodinformation *plain = gencode_analyze_callee(callees[0], a.minfo, a.ee, 1);
+             CHECK(plain && plain->n_code == 2 && plain->root_minfo == a.minfo &&
+                   Is_inline_analysis_minfo(plain));
+             CHECK(!gencode_analyze_callee(callees[1], a.minfo, a.ee, 1));
+             return true;
+         }},
+        {"code", CODE_GENERATION, write_code}};
+    compile_passes = passes;
+    CHECK(jit_fast_compile(new_method(fake), &fake.ee, nullptr, nullptr) == 0 && !fake.ee.last_frame);
+    CHECK(Is_inlinable_mb(callees[0]) && !Is_inlinable_mb(callees[1]) && Is_inline_disable_mb(callees[1]));
+    compile_passes = test_passes;
+}
+
+static void builtin_code(fake_machine &fake) {
+    static struct {
+        uint8_t code[32];
+        sp_pair pairs[2];
+    } body{{}, {{body.code + 1, -4}, {body.code + 20, 0}}};
+    methodblock *mb = new_method(fake);
+    CHECK(install_builtin_code(mb, body.code, body.pairs, body.code + 16, 2, body.code));
+    const committed_code *record = find_committed_code(body.code + 5);
+    CHECK(record && record->mb == mb && record->sp_map && record->sp_map->code_offset_type == 1);
+    CHECK(mb->invoker == body.code && mb->CompiledCode == body.code + 16 && Is_inline_disable_mb(mb));
+    CHECK(jit_fast_compile(mb, &fake.ee, nullptr, nullptr) == 0);
+}
+
 int main() {
     fake_machine fake;
     MonitorLink monitors{};
@@ -138,6 +180,8 @@ int main() {
     attempts(fake);
     switched_off(fake);
     hopeless(fake);
+    analyses(fake);
+    builtin_code(fake);
     mem_dump();
     return finish();
 }
