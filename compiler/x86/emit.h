@@ -132,7 +132,7 @@ int gen_fdiv_fr_fr(inst_attr *ia, int reg_1, int reg_2, bool pop);
 int gen_fdivr_fr_fr(inst_attr *ia, int reg_1, int reg_2, bool pop);
 int gen_fxch_fr(inst_attr *ia, int reg_1, int reg_2);
 int gen_fmove_fr_fr(inst_attr *ia, int target, int source, bool pop);  // source is the top
-// Pushes a copy of `source`. The window must not count the new top yet.
+// Pushes a copy of `source`; the window counts the new top already.
 int gen_fld_fr(inst_attr *ia, int source);
 int gen_fld_real4(inst_attr *ia, uint32_t base, int index, int scale, int disp, uint32_t mem_class);
 int gen_fld_real8(inst_attr *ia, uint32_t base, int index, int scale, int disp, uint32_t mem_class);

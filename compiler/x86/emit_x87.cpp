@@ -120,7 +120,7 @@ int gen_fmove_fr_fr(inst_attr *ia, int target, int source, bool pop) {
 }
 
 int gen_fld_fr(inst_attr *ia, int source) {
-    return emit_x87(ia, 1, SIMPLE, [&] { return _gen_fmove_fr_fr(ia, FPR0, st_f86(ia, source), false); });
+    return emit_x87(ia, 1, SIMPLE, [&] { return _gen_fmove_fr_fr(ia, FPR0, st_f86(ia, source) - 1, false); });
 }
 
 // ================ Memory
