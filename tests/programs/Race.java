@@ -1,8 +1,10 @@
 // compiles: Race..m\d 200
 // run:
-// run: VORL_INJECT=blocks:2:fail
-// run: VORL_INJECT=blocks:2:throw,blocks:1:memory
-// run: VORL_INJECT=blocks:2:memory,blocks:1:fail,blocks:0:throw
+// run: VORL_INJECT=blocks:2:fail,stack:1:throw,quads:0:memory
+// run: VORL_INJECT=stack:2:fail,quads:1:throw,blocks:0:memory
+// run: VORL_INJECT=quads:2:fail,blocks:1:throw,stack:0:memory
+// run: VORL_INJECT=blocks:2:memory
+// run: VORL_INJECT=quads:2:throw,quads:1:memory
 
 /** Two threads run into the same 200 fresh methods; each method calls the next. */
 class Race extends Thread {
