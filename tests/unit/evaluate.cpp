@@ -1,6 +1,7 @@
 // The blocks of pass 1 compute what the interpreter computes.
 //
-// Every static method of Shapes that takes and returns numbers runs both ways, for values of all kinds.
+// Every static method of the classes below that takes and returns numbers runs both ways, for values of all
+// kinds.
 
 #include <cmath>
 
@@ -24,10 +25,11 @@ outcome outcome_of(const methodblock *mb, const host::MethodResult &result, Exec
     return {type == 'J' || type == 'D' ? result.l : result.i, ""};
 }
 
-// What the methods leave in static fields must agree too, so both ways start from the same.
-void reset_statics(ClassClass *cb) {
-    host::find_field(cb, "counter", "I")->u.static_value = 17;
-    *static_cast<int64_t *>(host::find_field(cb, "total", "J")->u.static_address) = 99;
+// What the methods leave in this field must agree too.
+int32_t &counter_of(ClassClass *cb) {
+    static int32_t none;
+    fieldblock *fb = host::find_field(cb, "counter", "I");
+    return fb ? fb->u.static_value : none;
 }
 
 std::vector<int64_t> values_of(char type) {
@@ -55,17 +57,19 @@ std::vector<int64_t> values_of(char type) {
 
 using Arguments = std::vector<int32_t>;
 
-// All combinations for the parameters behind `signature`.
+// All combinations for the parameters of `signature`; from some hundreds on, each value with some of the
+// others.
 std::vector<Arguments> arguments_for(const char *signature) {
     std::vector<Arguments> all{{}};
     for (const char *p = signature + 1; *p != ')'; ++p) {
+        const std::vector<int64_t> values = values_of(*p);
+        const size_t n = all.size() < 200 ? values.size() : 1;
         std::vector<Arguments> longer;
-        for (const Arguments &arguments : all) {
-            for (int64_t value : values_of(*p)) {
-                longer.push_back(arguments);
-                if (host::is_wide(p)) longer.back().push_back(static_cast<int32_t>(value >> 32));
-                longer.back().push_back(static_cast<int32_t>(value));
-            }
+        for (size_t i = 0; i < all.size() * n; ++i) {
+            const int64_t value = values[n > 1 ? i % n : i * 7 % 31 % values.size()];
+            longer.push_back(all[i / n]);
+            if (host::is_wide(p)) longer.back().push_back(static_cast<int32_t>(value >> 32));
+            longer.back().push_back(static_cast<int32_t>(value));
         }
         all = longer;
     }
@@ -78,33 +82,44 @@ void compare(const methodinformation *minfo, const Arguments &arguments, ExecEnv
     std::string name = mb->fb.name;
     for (int word : arguments) name += " " + std::to_string(word);
 
-    reset_statics(cb);
+    counter_of(cb) = 17;
     host::MethodResult result{};
     host::call_java(mb, nullptr, arguments.data(), &result, ee);
     const outcome expected = outcome_of(mb, result, ee);
-    const int counter = host::find_field(cb, "counter", "I")->u.static_value;
+    const int counter = counter_of(cb);
 
-    reset_statics(cb);
+    counter_of(cb) = 17;
     evaluation e{minfo, ee, arguments, {}};
     e.locals.resize(minfo->nlocals);
     evaluate(e, stack_form::execute);
     CHECK_CASE(outcome_of(mb, e.result, ee) == expected, name.c_str());
-    CHECK_CASE(host::find_field(cb, "counter", "I")->u.static_value == counter, name.c_str());
+    CHECK_CASE(counter_of(cb) == counter, name.c_str());
 }
 
-int test(ExecEnv *ee) {
-    ClassClass *cb = host::find_class("Shapes", ee);
-    if (!CHECK(cb && host::init_class(cb, ee))) return finish();
+// Methods whose exception ranges the compiler cannot express stay interpreted.
+bool is_refused(const methodblock *mb) { return std::strcmp(mb->fb.name, "overlap") == 0; }
+
+int run_methods(const char *class_name, ExecEnv *ee) {
+    ClassClass *cb = host::find_class(class_name, ee);
+    if (!CHECK(cb && host::init_class(cb, ee))) return 0;
     int n_methods = 0;
     for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
         if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V")) continue;
         test_compile compile(mb, ee);
-        if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) continue;
+        const bool translated = JITTraverseNativeCode(&compile.minfo, ee, 0);
+        CHECK_CASE(translated == !is_refused(mb), mb->fb.name);
+        if (!translated) continue;
         ee->exec_mode = EXEC_BYTECODE;
         for (const Arguments &arguments : arguments_for(mb->fb.signature))
             compare(&compile.minfo, arguments, ee);
         ++n_methods;
     }
+    return n_methods;
+}
+
+int test(ExecEnv *ee) {
+    int n_methods = 0;
+    for (const char *name : {"Shapes", "Corners", "Opcodes"}) n_methods += run_methods(name, ee);
     std::printf("%d methods\n", n_methods);
     return finish();
 }

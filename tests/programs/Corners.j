@@ -1,0 +1,226 @@
+; Exception ranges and subroutines as no source compiler lays them out.
+
+.source Corners.j
+.class public Corners
+.super java/lang/Object
+
+.field static counter I
+
+.method public static main([Ljava/lang/String;)V
+    .limit stack 10
+    .limit locals 1
+    ldc "region behind a subroutine"
+    bipush 8
+    iconst_0
+    invokestatic Corners/regionAfterSubroutine(II)I
+    bipush 77
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "range that begins with dead code"
+    iconst_0
+    invokestatic Corners/rangeOverDeadCode(I)I
+    bipush 78
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "subroutine that throws"
+    iconst_1
+    invokestatic Corners/endlessSubroutine(I)I
+    bipush 79
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "subroutine in a subroutine"
+    iconst_3
+    invokestatic Corners/nestedSubroutines(I)I
+    sipush 2051
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "range that ends at a folded store"
+    iconst_0
+    invokestatic Corners/rangeOverIncrement(I)I
+    bipush 81
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "range of which nothing is reached"
+    iconst_5
+    invokestatic Corners/deadRange(I)I
+    iconst_2
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "handler that guards itself against another class"
+    iconst_0
+    invokestatic Corners/overlap(I)I
+    bipush 82
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    invokestatic Check/done()V
+    return
+.end method
+
+; The subroutine lies outside the range and is called from both sides of its border.
+.method static regionAfterSubroutine(II)I
+    .limit stack 3
+    .limit locals 3
+    jsr Sub
+Start:
+    jsr Sub
+    iload_0
+    iload_1
+    idiv
+    ireturn
+End:
+Handler:
+    pop
+    bipush 77
+    ireturn
+Sub:
+    astore_2
+    iinc 0 1
+    ret 2
+    .catch java/lang/ArithmeticException from Start to End using Handler
+.end method
+
+.method static rangeOverDeadCode(I)I
+    .limit stack 3
+    .limit locals 1
+    goto Alive
+Dead:
+    iinc 0 1
+    iinc 0 2
+Alive:
+    bipush 100
+    iload_0
+    idiv
+    ireturn
+End:
+Handler:
+    pop
+    bipush 78
+    ireturn
+    .catch java/lang/ArithmeticException from Dead to End using Handler
+.end method
+
+; The last instruction calls a subroutine that never comes back.
+.method static endlessSubroutine(I)I
+    .limit stack 3
+    .limit locals 2
+    iload_0
+    ifgt Call
+    iload_0
+    ifeq Other
+    iconst_3
+    ireturn
+Other:
+    jsr Thrower
+Sub:
+    iinc 0 5
+    goto Other
+Handler:
+    pop
+    iload_0
+    bipush 78
+    iadd
+    ireturn
+Thrower:
+    astore_1
+    aconst_null
+    athrow
+Call:
+    jsr Thrower
+End:
+    .catch java/lang/NullPointerException from Thrower to Call using Handler
+.end method
+
+.method static nestedSubroutines(I)I
+    .limit stack 3
+    .limit locals 4
+    jsr Outer
+    jsr Inner
+    jsr Outer
+    iload_0
+    ireturn
+Outer:
+    astore_1
+    jsr Inner
+    iload_0
+    sipush 1000
+    if_icmpgt Back
+    iinc 0 100
+    jsr Inner
+Back:
+    ret 1
+Inner:
+    astore_2
+    iload_0
+    iconst_2
+    imul
+    istore_0
+    iinc 0 5
+    ret 2
+.end method
+
+; The range ends with a store that becomes part of one operation with the load before it.
+.method static rangeOverIncrement(I)I
+    .limit stack 3
+    .limit locals 2
+    iconst_5
+    istore_1
+Start:
+    iload_1
+    iload_0
+    idiv
+    istore_1
+    iload_1
+    iconst_1
+    iadd
+    istore_1
+End:
+    iload_1
+    ireturn
+Handler:
+    pop
+    bipush 81
+    ireturn
+    .catch java/lang/ArithmeticException from Start to End using Handler
+.end method
+
+.method static deadRange(I)I
+    .limit stack 3
+    .limit locals 1
+    bipush 10
+    iload_0
+    idiv
+    ireturn
+Start:
+    iconst_1
+    iconst_0
+    idiv
+    ireturn
+End:
+Handler:
+    pop
+    iconst_m1
+    ireturn
+    .catch all from Start to End using Handler
+.end method
+
+; The second range begins within the first and ends behind it.
+.method static overlap(I)I
+    .limit stack 3
+    .limit locals 2
+    iconst_1
+    istore_1
+First:
+    iinc 1 1
+Second:
+    bipush 10
+    iload_0
+    idiv
+    istore_1
+FirstEnd:
+    aconst_null
+    athrow
+SecondEnd:
+Null:
+    pop
+    bipush 83
+    ireturn
+Arithmetic:
+    pop
+    bipush 82
+    ireturn
+    .catch java/lang/NullPointerException from First to FirstEnd using Null
+    .catch java/lang/ArithmeticException from Second to SecondEnd using Arithmetic
+.end method
