@@ -1,0 +1,49 @@
+// The printed form of methods of each shape, against files that somebody has read.
+//
+// A text that differs is left beside this program, to be read before it replaces the file in forms/.
+
+#include <fstream>
+#include <sstream>
+
+#include "bytecode/bytecode.h"
+#include "dump/dump.h"
+#include "java_machine.h"
+#include "unit.h"
+
+// Blocks, order, loops and subroutines, then the operations. The record before them holds addresses.
+static std::string printed_form(const methodinformation *minfo) {
+    char *text = nullptr;
+    size_t size = 0;
+    FILE *stream = open_memstream(&text, &size);
+    dump_minfo(minfo, stream);
+    dump_codeattr(minfo, stream);
+    std::fclose(stream);
+    const std::string all(text, size);
+    std::free(text);
+    return all.substr(all.find("bb_table[bb_num"));
+}
+
+static void compare(const char *class_name, const char *method, ExecEnv *ee) {
+    ClassClass *cb = host::find_class(class_name, ee);
+    methodblock *mb = cb->methods;
+    while (std::strcmp(mb->fb.name, method) != 0) ++mb;
+    test_compile compile(mb, ee);
+    CHECK_CASE(JITTraverseNativeCode(&compile.minfo, ee, 0), method);
+    const std::string actual = printed_form(&compile.minfo), name = std::string(method) + ".txt";
+    std::ifstream file(build_folder() / "../../tests/unit/forms" / name);
+    std::stringstream expected;
+    expected << file.rdbuf();
+    CHECK_CASE(actual == expected.str(), method);
+    if (actual != expected.str()) std::ofstream(build_folder() / "unit" / name) << actual;
+}
+
+static int test(ExecEnv *ee) {
+    compare("Shapes", "nestedLoops", ee);
+    compare("Shapes", "twoRegions", ee);
+    compare("Shapes", "dense", ee);
+    compare("Shapes", "sparse", ee);
+    compare("Corners", "nestedSubroutines", ee);
+    return finish();
+}
+
+int main() { run_in_machine<test>(); }
