@@ -8,11 +8,13 @@
 #include "trace/assert.h"
 #include "x86/sp_map.h"
 
-bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, int n, void *invoker) {
+bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, int n, void *invoker,
+                          uint32_t frame_info) {
     jit_assert(!(mb->fb.access & ACC_MACHINE_COMPILED));
     CompileFrame frame(mb, vm.current_ee());
     methodinformation minfo{};
     minfo.mb = mb;
+    frame->frame_info = frame_info;
     auto *record =
         static_cast<committed_code *>(alloc_committed_memory(&minfo.committed_chain, sizeof(committed_code)));
     if (!record) return false;

@@ -32,5 +32,6 @@ methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *ca
 void release_minfo(methodinformation *minfo);
 
 // Makes hand-written code the compiled code of a method that is not compiled. `end` is also where the table
-// of `n` pairs of (code address, esp offset) begins. False: no memory.
-bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, int n, void *invoker);
+// of `n` pairs of (code address, esp offset) begins. `frame_info` as in committed_code. False: no memory.
+bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, int n, void *invoker,
+                          uint32_t frame_info = 0);

@@ -49,6 +49,10 @@ void gen_gate_routine(methodblock *mb);  // fills it, points CompiledCode at it
 void redirect_gate_to_vm_invoker(
     methodblock *mb);  // after the last failed compile: straight to the interpreter
 
+// Gives the method its hand-written body, when there is one and it is wanted. For a method with its gate,
+// when its class is loaded.
+bool install_replacement(methodblock *mb);
+
 // ---- Execution mode of a thread
 VREG int fi_set_mode(ExecEnv *ee, int mode);  // returns the old one
 VREG int fi_get_mode(ExecEnv *ee);

@@ -29,6 +29,7 @@ static void set_up_method(methodblock *mb) {
     else
         set_first_call_invoker(mb);
     gen_gate_routine(mb);
+    install_replacement(mb);
 }
 
 static bool set_up_class(ClassClass *cb) {
