@@ -192,16 +192,20 @@ struct edge_stub {
     uintptr_t address;  // first pass: bytes counted at its start
 };
 
+// What the stub of a failed run-time test hands to the raiser.
+struct throw_parameter {
+    bool is_register;  // an encoder register as it was at the test; else a constant
+    int32_t value;
+    bool operator==(const throw_parameter &) const = default;
+};
+
 // A run-time test whose failing branch leads to a stub that raises an exception.
 struct throw_record {
-    uintptr_t patch;  // first pass: bytes counted at the jump. Second pass: address of its displacement
-    int32_t value;    // operand of the test
-    uint32_t code;    // 0xE0000001 to 0xE0000010
-    int32_t first;    // parameters: a register or a constant, by the exception's kind
-    int32_t second;
-    uint16_t compare_kind;
-    bool is_short;
+    uintptr_t patch;  // first pass: bytes counted at the jump's end. Second pass: address of its displacement
+    uint32_t code;    // ExceptionCode
+    throw_parameter parameter;
     int32_t sp_offset;  // current_sp_offset at the test
+    bool is_short;      // decided by the first pass
 };
 
 // ================ Scheduling
@@ -278,6 +282,7 @@ struct cs_ctrl {
 // The part that knows the processor.
 struct instgenattribute_md {
     GrowingTable<throw_record> throws;
+    int32_t n_throws;     // used in this pass
     int32_t throws_done;  // records before this one have their stub
     uint8_t *code_start;  // second pass
     sp_entry *sp_list;    // newest first

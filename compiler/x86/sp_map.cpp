@@ -27,6 +27,11 @@ void fix_sp_entry(inst_attr *ia, sp_entry *entry, const uint8_t *address) {
     entry->code_offset = address - ia->md.code_start;
 }
 
+void continue_at_sp_offset(inst_attr *ia, int sp_offset) {
+    ia->md.current_sp_offset = sp_offset;
+    if (ia->pass != 1) create_sp_entry(ia, sp_offset);
+}
+
 static void put_entry(uint8_t *&at, int size, uint32_t value) {
     std::memcpy(at, &value, size);
     at += size;

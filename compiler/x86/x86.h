@@ -4,3 +4,4 @@
 #include "x86/emit.h"
 #include "x86/frame.h"
 #include "x86/sp_map.h"
+#include "x86/throws.h"
