@@ -134,18 +134,23 @@ void fast_gen_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb) {
 
 // ---- Subroutines that never return
 
-bool reaches_ret(const methodinformation *minfo, int start) {
-    auto *pushed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(minfo->n_bb));
-    auto *stack = wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb);
+struct ret_search {
+    const methodinformation *minfo;
+    int32_t *seen;  // number of the last search that met the block
+    int32_t *stack;
+};
+
+bool reaches_ret(const ret_search &s, int start, int number) {
     int depth = 0;
-    set_bit(pushed, start);
-    set_bit(pushed, minfo->n_bb - 1);
-    stack[depth++] = start;
+    s.seen[start] = s.seen[s.minfo->n_bb - 1] = number;
+    s.stack[depth++] = start;
     while (depth > 0) {
-        const bbattribute *bb = minfo->bb_table[stack[--depth]];
+        const bbattribute *bb = s.minfo->bb_table[s.stack[--depth]];
         if (Is_ret_cattr(last_code_bbattr(bb))) return true;
         for (int i = 0; i < bb->n_fwd_entry; ++i) {
-            if (mark_bit(pushed, bb->fwd_entry[i])) stack[depth++] = bb->fwd_entry[i];
+            const int to = bb->fwd_entry[i];
+            if (s.seen[to] != number) s.stack[depth++] = to;
+            s.seen[to] = number;
         }
     }
     return false;
@@ -155,9 +160,12 @@ bool reaches_ret(const methodinformation *minfo, int start) {
 void redirect_endless_calls(methodinformation *minfo) {
     const bbattribute *entry = minfo->bb_table[0];
     const int first = entry->n_fwd_entry - minfo->n_jsr_entry;
+    if (minfo->n_jsr_entry == 0) return;
+    const ret_search search{minfo, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
+                            wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb)};
     bool any = false;
     for (int i = 0; i < minfo->n_jsr_entry; ++i) {
-        if (reaches_ret(minfo, -entry->fwd_entry[first + i])) continue;
+        if (reaches_ret(search, -entry->fwd_entry[first + i], i + 1)) continue;
         minfo->jsr_entry[i].attr |= JSR_NORET;
         forbid_inlining(minfo->mb);
         any = true;

@@ -4,6 +4,7 @@
 // its inner levels that lie outside the range; what remains of it is an invalid loop, linked by `outside`.
 
 #include <algorithm>
+#include <numeric>
 
 #include "bytecode/front_end.h"
 
@@ -14,7 +15,9 @@ constexpr uint32_t LOOP_BITS = ~0xBFFF7000u;  // every bit of a block that a loo
 struct builder {
     methodinformation *minfo;
     const pc_entry *pc2bb;
-    int32_t *exits;  // scratch: the loop's exit edges
+    int32_t *exits;        // scratch: the loop's exit edges
+    bbattribute **blocks;  // scratch: an invalid loop's blocks
+    int32_t *next;         // see next_open
 };
 
 loopattribute *make_level(const builder &b, const loop_region &region, int level) {
@@ -160,7 +163,20 @@ void make_loop(const builder &b, const loop_region &region, int id) {
     }
 }
 
-// The blocks of an invalid region that belong to no other loop.
+// The next block from `bb` on that still matters to an enclosing region: it lies in no loop, or in one whose
+// `outside` is not known yet. Methods with thousands of nested regions stay cheap by it.
+int next_open(const builder &b, int bb) {
+    int end = bb;
+    while (b.next[end] != end) end = b.next[end];
+    while (b.next[bb] != end) {
+        const int next = b.next[bb];
+        b.next[bb] = end;
+        bb = next;
+    }
+    return end;
+}
+
+// Lists the blocks of an invalid region that belong to no other loop.
 void make_invalid_loop(const builder &b, const loop_region &region, int id) {
     methodinformation *minfo = b.minfo;
     auto *loop = wmem_new<loopinformation>(minfo->wsid);
@@ -168,19 +184,26 @@ void make_invalid_loop(const builder &b, const loop_region &region, int id) {
     loop->id = id;
     loop->attr = LOOPINFO_FRONT_END | region.attr;
     loop->nest_level = 1;
-    loopattribute *outer = loop->outer = make_level(b, region, 0);
-    for (int i = outer->top_index; i <= outer->bot_index; ++i) {
+    loopattribute *outer = loop->outer = wmem_new<loopattribute>(minfo->wsid);
+    const int top = b.pc2bb[region.tops[0]].bb_no, bottom = b.pc2bb[region.bottoms[0]].bb_no;
+    jit_assert(0 < top && top <= bottom && bottom < minfo->n_bb - 1);
+
+    int n = 0;
+    for (int i = next_open(b, top); i <= bottom; i = next_open(b, i + 1)) {
         bbattribute *bb = minfo->bb_table[i];
         if (!Is_inloop_bbattr(bb)) {
-            add_invalid_block(loop, bb);
-            continue;
+            b.blocks[n++] = bb;
+            outer->bb_table_size += 1 + bb->n_inlinable;
+        } else if (loopinformation *within = minfo->loop_table[bb->loop_id]; !within->outside) {
+            within->outside = loop;
         }
-        loopinformation *within = minfo->loop_table[bb->loop_id];
-        if (!within->outside) within->outside = loop;
+        if (i < bottom) b.next[i] = i + 1;
     }
-    jit_assert(outer->n_bb > 0);
-    outer->top_index = outer->bb_table[0]->bb_id;
-    outer->bot_index = outer->bb_table[outer->n_bb - 1]->bb_id;
+    jit_assert(n > 0);
+    outer->bb_table = wmem_new<bbattribute *>(minfo->wsid, outer->bb_table_size);
+    for (int i = 0; i < n; ++i) add_invalid_block(loop, b.blocks[i]);
+    outer->top_index = b.blocks[0]->bb_id;
+    outer->bot_index = b.blocks[n - 1]->bb_id;
 }
 
 }  // namespace
@@ -189,7 +212,10 @@ void fast_gen_loop(methodinformation *minfo, const loop_region *regions, const p
     const int n_regions = minfo->n_loops;
     int n_edges = 0;
     for (int i = 0; i < minfo->n_bb; ++i) n_edges += minfo->bb_table[i]->n_fwd_entry;
-    const builder b{minfo, pc2bb, wmem_new<int32_t>(minfo->wsid_local, n_edges)};
+    const builder b{minfo, pc2bb, wmem_new<int32_t>(minfo->wsid_local, n_edges),
+                    wmem_new<bbattribute *>(minfo->wsid_local, minfo->n_bb),
+                    wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb)};
+    std::iota(b.next, b.next + minfo->n_bb, 0);
     int id = 0;
     for (int i = 0; i < n_regions; ++i) {
         if (!(regions[i].attr & LOOPINFO_INVALID)) make_loop(b, regions[i], id++);

@@ -15,7 +15,8 @@ static void translate(methodblock *mb, ExecEnv *ee) {
     test_compile compile(mb, ee);
     compile.minfo.il_file = nowhere;  // the dumps have invariants of their own
     try {
-        CHECK_CASE(JITTraverseNativeCode(&compile.minfo, ee, 0) != 0, name.c_str());
+        const bool refused = name == "Corners.overlap(I)I";  // its exception ranges cross
+        CHECK_CASE((JITTraverseNativeCode(&compile.minfo, ee, 0) == 0) == refused, name.c_str());
     } catch (const AttemptAbandoned &abandoned) {
         CHECK_CASE(!abandoned.reason, name.c_str());
     }

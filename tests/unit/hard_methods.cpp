@@ -1,0 +1,157 @@
+// Methods at the limits of the class file: as long as it allows, as deeply nested, and made only of jumps.
+//
+// Each is written over the code of a small method, translated, run in the evaluator and compared with the
+// interpreter. With an argument the program measures instead: how long pass 1 takes, by the length of the
+// method.
+
+#include <chrono>
+
+#include "ir/bytecodes.h"
+#include "java_machine.h"
+#include "stack_form.h"
+#include "unit.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+struct hard_method {
+    const char *name;
+    Bytes code;
+    std::vector<exceptiontable> handlers;
+};
+
+void append(Bytes &code, std::initializer_list<int> bytes) {
+    code.insert(code.end(), bytes.begin(), bytes.end());
+}
+void append_jump(Bytes &code, int opcode, int offset) { append(code, {opcode, offset >> 8, offset}); }
+
+// Loops one behind the other, each with a branch and a handler of its own, up to the given length.
+hard_method sequence(int length) {
+    hard_method m{"sequence", {}, {}};
+    Bytes &code = m.code;
+    while (static_cast<int>(code.size()) < length - 40) {
+        const int top = code.size();
+        append(code, {opc_iinc, 0, 1, opc_iload_0, opc_bipush, 7, opc_iand});
+        append_jump(code, opc_ifne, 9);
+        append(code, {opc_iinc, 1, 3, opc_nop, opc_nop, opc_nop});
+        append(code, {opc_iload_1, opc_iload_0, opc_ixor, opc_istore_1, opc_iload_0, opc_bipush, 100});
+        append_jump(code, opc_if_icmplt, top - static_cast<int>(code.size()));
+        if (top % 50 == 0) {
+            const int start = code.size();
+            append(code, {opc_iload_1, opc_iload_0, opc_iconst_3, opc_irem, opc_idiv, opc_istore_1});
+            append_jump(code, opc_goto, 4);
+            append(code, {opc_pop});
+            m.handlers.push_back({start, start + 5, start + 9, nullptr, 0, 0});
+        }
+    }
+    while (static_cast<int>(code.size()) < length - 2) code.push_back(opc_nop);
+    append(code, {opc_iload_1, opc_ireturn});
+    return m;
+}
+
+// Every handler counts and throws again, to the next region outwards.
+hard_method nested_regions(int n) {
+    hard_method m{"nested regions", {}, {}};
+    m.code.assign(n, opc_nop);
+    append(m.code, {opc_iconst_1, opc_iconst_0, opc_idiv, opc_ireturn});
+    for (int i = 0; i < n; ++i) {
+        const int handler = m.code.size();
+        m.handlers.push_back({n - 1 - i, handler - 1, handler, nullptr, 0, 0});
+        append(m.code, {opc_iinc, 0, 1});
+        append(m.code, i < n - 1 ? std::initializer_list<int>{opc_athrow}
+                                 : std::initializer_list<int>{opc_pop, opc_iload_0, opc_ireturn});
+    }
+    return m;
+}
+
+// One loop around many `continue`s: each is a backward branch that encloses all those before.
+hard_method continues(int length) {
+    hard_method m{"continues", {}, {}};
+    while (static_cast<int>(m.code.size()) < length - 20) {
+        append(m.code, {opc_iinc, 0, 1, opc_iload_0, opc_bipush, 7, opc_iand});
+        append_jump(m.code, opc_ifne, 10);
+        append(m.code, {opc_iinc, 1, 1, opc_iload_1});
+        const int here = m.code.size(), reach = 1900 * 17;  // a branch spans no more
+        append_jump(m.code, opc_iflt, -std::min(here, reach + 14));
+    }
+    append(m.code, {opc_iload_1, opc_ireturn});
+    return m;
+}
+
+// Calls of one subroutine only.
+hard_method subroutine_calls(int length) {
+    hard_method m{"subroutine calls", {opc_goto, 0, 9, opc_astore_2, opc_iinc, 0, 1, opc_ret, 2}, {}};
+    while (static_cast<int>(m.code.size()) < std::min(length, 32700)) {
+        append_jump(m.code, opc_jsr, 3 - static_cast<int>(m.code.size()));
+    }
+    append(m.code, {opc_iload_0, opc_ireturn});
+    return m;
+}
+
+// A method (II)I with three locals whose code is the given one.
+methodblock make_method(hard_method &m, ExecEnv *ee) {
+    methodblock mb = *host::find_method(host::find_class("Corners", ee), "regionAfterSubroutine", "(II)I");
+    mb.code = m.code.data();
+    mb.code_length = m.code.size();
+    mb.exception_table = m.handlers.data();
+    mb.interpreter_table = m.handlers.data();
+    mb.exception_table_length = mb.interpreter_table_length = m.handlers.size();
+    return mb;
+}
+
+void check(hard_method m, ExecEnv *ee) {
+    methodblock mb = make_method(m, ee);
+    test_compile compile(&mb, ee);
+    if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) return;
+    ee->exec_mode = EXEC_BYTECODE;
+    for (const int first : {0, 5, -20}) {
+        const int32_t arguments[] = {first, 9};
+        host::MethodResult expected{};
+        host::interpret(&mb, arguments, &expected, ee);
+        evaluation e{&compile.minfo, ee, {first, 9, 0}, {}};
+        evaluate(e, stack_form::execute);
+        CHECK_CASE(!ee->exception_pending && e.result.i == expected.i, m.name);
+    }
+}
+
+// ---- Measurement
+
+double milliseconds(hard_method m, ExecEnv *ee) {
+    using clock = std::chrono::steady_clock;
+    methodblock mb = make_method(m, ee);
+    double best = 1e9;
+    for (int i = 0; i < 20; ++i) {
+        test_compile compile(&mb, ee);
+        const auto start = clock::now();
+        JITTraverseNativeCode(&compile.minfo, ee, 0);
+        best = std::min(best, std::chrono::duration<double, std::milli>(clock::now() - start).count());
+    }
+    return best;
+}
+
+void measure(ExecEnv *ee) {
+    for (auto make : {sequence, continues, subroutine_calls}) {
+        const double small = milliseconds(make(2000), ee), large = milliseconds(make(60000), ee);
+        std::printf("%-20s 2000 bytes %.3f ms, 60000 bytes %.3f ms: %.1f times\n", make(2000).name, small,
+                    large, large / small);
+    }
+}
+
+bool measuring;
+
+int test(ExecEnv *ee) {
+    if (measuring) return measure(ee), 0;
+    check(sequence(65535), ee);
+    check(nested_regions(255), ee);
+    check(continues(65535), ee);
+    check(subroutine_calls(65535), ee);
+    return finish();
+}
+
+}  // namespace
+
+int main(int argc, char **) {
+    measuring = argc > 1;
+    run_in_machine<test>();
+}
