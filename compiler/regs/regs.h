@@ -1,0 +1,130 @@
+// The door of the register allocator: what each register holds while code is emitted.
+//
+// Every code sequence gets its registers here and nowhere else. The state lies in the context `ia` (its base,
+// `reg_info`); a call whose change of state needs code - a load, a copy, the store of a displaced value -
+// emits it where it is called. The protocol of a sequence:
+//
+//   1. Sources. `_get_rd_int_oprnd` gives the register that holds an operand and loads it when need be. An
+//      instruction that needs a particular register asks `_set_rd_int_oprnd`; one that destroys its operand
+//      asks `get_wt_int_oprnd` or `set_wt_int_oprnd` and gets a copy, unless nobody needs the old value.
+//   2. `_free_int_reg` for each of them once it has been read. The register stays the cache of its local.
+//   3. Destination: `_get_rd_int_oprnd` with `is_dest`, a register of step 1, or `_alloc_int_reg`.
+//   4. The instructions, through x86/emit.h, with `ireg_to_reg(register)`.
+//   5. `_assoc_int_oprnd` binds the result; the value reaches the local's home when somebody asks for it
+//   there.
+//   6. `invalidate_lastuse_oprnd` (x86/operands.h) for each source that is not the destination.
+//
+// Between steps 1 and 2 or 5 a register is *hot*: nothing displaces it. Nothing may be hot between
+// operations, and both passes must ask for the same registers in the same order.
+//
+// Integer registers are 0 to 6 (`Ireg`), sets of them masks with bit i for register i. x87 registers are
+// absolute positions of the window, see `reg_info`; only the top can be released. The halves of a long are
+// two operands of type 'I'.
+//
+//   obtain.cpp        the calls that hand out registers
+//   bind.cpp          where an operand is; binding of results
+//   spill.cpp         free registers, and which value has to go when there is none
+//   flush.cpp         storing and dropping what registers hold
+//   x87_stack.cpp     the same for the x87 stack
+//   reg_state.cpp     the state as a whole: cleared, saved, compared
+//   block_state.cpp   what a block starts with and hands on
+#pragma once
+
+#include "ir/codegen.h"
+
+constexpr uint32_t ALL_REGS = 0xFFFF;  // nothing may be moved to another register
+
+// ================ Integer registers
+
+// A bare work register of the set `reg_bit`. Values displaced from it do not go to `non_escape_regs`.
+int _alloc_int_reg(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs = 0);
+// Ends the hold. A cached local or constant stays cached, a work value is gone, a stack entry is popped. A
+// register of `invalid_regs` is emptied; with `spill` a changed local is stored first.
+void _free_int_reg(inst_attr *ia, int reg, uint32_t invalid_regs = 0, bool spill = true);
+
+// The register that holds `op`, for reading. With `is_dest` the instruction is going to define it: nothing is
+// loaded.
+int _get_rd_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest = false);
+int _set_rd_int_oprnd(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32_t non_escape_regs = 0,
+                      bool is_dest = false);
+// A work register with the value of `op`, to be overwritten; `op` keeps its value. With `is_dest` the value
+// is not needed.
+int get_wt_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest = false);
+int set_wt_int_oprnd(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32_t non_escape_regs = 0,
+                     bool is_dest = false);
+
+// The hot register holds `op` from now on; ends the hold. `with_self`: it held it before, unchanged.
+void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru = false,
+                      bool with_self = false);
+
+// ================ x87 registers
+
+int _alloc_fp_reg(inst_attr *ia);  // a new top; the next instruction must push its value
+// Ends the hold on the top. A work value or stack entry is gone: the instruction before must have popped it.
+void _free_fp_reg(inst_attr *ia, int position);
+// The position of a stack entry. A local or constant is pushed as a copy, a new stack entry.
+int _get_rd_fp_oprnd(inst_attr *ia, const op_desc &op);
+int get_wt_fp_oprnd(inst_attr *ia, const op_desc &op);
+void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_thru = false,
+                     bool with_self = false);
+
+void pop_fp_cache_regs(inst_attr *ia, bool is_freturn);  // before a return: leaves the returned value alone
+void restore_spilled_fp_regs(inst_attr *ia, int offset, bool has_retval);  // after a call
+void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &lower, const op_desc &upper);
+
+// ================ Questions. None emits code; -1: in no register.
+int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value
+int query_fp_oprnd(const inst_attr *ia, const op_desc &op);
+bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // has a register, loaded or not
+bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
+bool is_cached_oprnd(const inst_attr *ia, const op_desc &op);
+bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // at the block's entry
+bool is_initially_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
+bool is_initially_cached_oprnd(const inst_attr *ia, const op_desc &op);
+bool is_exception_live_local(const inst_attr *ia, int local);  // some handler may read it
+int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit = ANY_REG);
+int num_of_free_fp_regs(const inst_attr *ia);
+inline bool is_ireg_hot(const inst_attr *ia, int reg) { return ia->curr_int_reg_status.hot & ireg_mask(reg); }
+uint32_t encode_hw_fp_stack(const inst_attr *ia);  // the live x87 stack as the runtime's gates read it
+// Puts the operand that is cheaper to read second. Only for operations whose operands may change places.
+void reorder_commutative_oprnds(const inst_attr *ia, const op_desc *&written, const op_desc *&read);
+
+// ================ Storing and dropping
+
+// Empties the registers of `reg_bit`: values move to a free register outside it and `non_escape_regs`, or to
+// their homes. Before a call: `_flush_int_regs(ia, ESCAPE_REGS, ALL_REGS)`. `force_spill` stores unchanged
+// values too; registers of `no_spill_regs` are dropped as they are.
+void _flush_int_regs(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, bool force_spill = false,
+                     uint32_t no_spill_regs = 0);
+void _flush_fp_regs(inst_attr *ia, bool force_spill = false, bool at_bb_boundary = false);  // the whole stack
+// Stores changed locals; they stay cached. `tentative_only`: but for those cached at the block's entry.
+// `for_try_region`: only what a handler may read.
+void _flush_fp_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region);
+void _flush_int_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region);
+// Drops the locals cached outside `keep` without storing them: their values are dead.
+void _invalidate_int_cache_regs(inst_attr *ia, uint32_t keep);
+void _invalidate_fp_cache_regs(inst_attr *ia, uint32_t keep);
+void _spillout_int_oprnd(inst_attr *ia, const op_desc &op, bool invalidate_local);
+void _spillout_fp_oprnd(inst_attr *ia, const op_desc &op);
+// Operand-stack entries that an instruction has consumed.
+void pop_stack(inst_attr *ia, int icount, int fcount);
+void pop_int_oprnd(inst_attr *ia, const op_desc &op);
+
+void load_lazy_registers(inst_attr *ia, uint32_t *int_mask = nullptr, uint32_t *fp_mask = nullptr);
+
+// ================ The state as a whole
+reg_info *save_register_info(inst_attr *ia);  // a copy that lives as long as the pass
+void restore_register_info(inst_attr *ia, const reg_info *saved);
+
+// ================ Methods and blocks
+void initialize_reg_alloc(inst_attr *ia, wpc *pool);  // before each pass
+void prepare_reg_alloc(inst_attr *ia);                // behind the prologue
+void BB_reg_initialize(inst_attr *ia, int bb);        // a block starts
+// The last edge of a block: what the registers hold reaches the successor, or memory. -1: a subroutine
+// returns.
+void BB_reg_finalize(inst_attr *ia, int from, int to, bool end_of_bb);
+// Before the compare that decides over an edge. The code that it emits stands before the compare; between
+// compare and branch there is none.
+void BB_set_register_info(inst_attr *ia, int from, int to, bool end_of_bb);
+void BB_flush_registers(inst_attr *ia, bool force_spill);  // everything goes to memory
+void update_local_next_use(inst_attr *ia, cattr *c);       // behind each operation
