@@ -5,8 +5,6 @@
 #include "runtime/runtime.h"
 
 #include <cstddef>
-#include <cstdio>
-#include <cstdlib>
 
 // C++ sees the hand-written routines as addresses only: some are named like keywords.
 extern "C" {
@@ -53,9 +51,4 @@ const char *runtime_slot_name(int slot) {
 #undef RUNTIME_SLOT
     };
     return names[slot];
-}
-
-extern "C" [[noreturn]] VREG void unbuilt_routine(int slot) {
-    std::fprintf(stderr, "runtime routine %s is not built\n", runtime_slot_name(slot));
-    std::exit(1);
 }
