@@ -230,7 +230,7 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
     pop_abandoned_frames(ee, context->esp);
     asm volatile("movl %0, %%fs:0" : : "r"(record) : "memory");
     context->x87_control = get_fpu_control_words()[0];
-    if (report->code == EXC_STACK_OVERFLOW) {
+    if (report->code == EXC_STACK_OVERFLOW || ee->zone_open) {
         context->ecx = context->eip;
         context->eip = reinterpret_cast<uintptr_t>(guard_stack_again);
     }

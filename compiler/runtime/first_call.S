@@ -125,7 +125,9 @@ interpreted_call:
     lea esp, [ebp - 24 - LAST_FRAME_SIZE]
     UNLINK_LAST_FRAME([esp], ecx, ebx)
     mov dword ptr [ecx + EE_EXEC_MODE], 1
-    cmp byte ptr [ecx + EE_EXCEPTION_PENDING], 0
+    cmp dword ptr [ecx + EE_ZONE_OPEN], 0
+    jne 4f
+3:  cmp byte ptr [ecx + EE_EXCEPTION_PENDING], 0
     lea esp, [ebp - 12]
     pop edi
     pop esi
@@ -134,5 +136,14 @@ interpreted_call:
     lea esp, [esp + 4]  // the method block; the flags live
     jne exc_thrown
     ret
+
+4:  mov esi, ecx                // the machine has used the stack's reserve: compiled code may not
+    push eax
+    push edx
+    call rearm_guard
+    pop edx
+    pop eax
+    mov ecx, esi
+    jmp 3b
 
     .section .note.GNU-stack, "", @progbits

@@ -112,7 +112,7 @@ raise:  // [esp] code, [esp + 4] return address
 1:  mov eax, esp
     call exception_declined
 
-// A stack overflow has been caught: its handler goes on at ecx once the stack is guarded again.
+// An exception has been caught that has used the stack's reserve: its handler, at ecx, needs the stack guarded again.
     .globl guard_stack_again
 guard_stack_again:
     push eax

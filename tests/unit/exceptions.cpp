@@ -265,15 +265,23 @@ void test_division(ExecEnv *ee) {
     CHECK(static_cast<uint32_t>(call_method(ee, m, {})) == 0x80000000 && !ee->exception_pending);
 }
 
-void test_stack_overflow(ExecEnv *ee) {
+// The recursion calls an interpreted method on its way, which needs more of the stack for a moment.
+void test_stack_overflow(ExecEnv *ee, int room_of_callee) {
+    Method *leaf =
+        make_interpreted("leaf", "()V", ACC_STATIC, {[=](ExecEnv *, Object *, const int *, void *) {
+                             auto *room = static_cast<volatile char *>(__builtin_alloca(room_of_callee));
+                             for (int i = 0; i < room_of_callee; i += 4096) room[i] = 1;
+                         }});
     Method *m = make_method("recurse", "()V");
     CodeWriter code;
     code.entry(m).open_frame(m, ALL, 20);
     code.bytes({0x3B, 0xA4, 0x24}).word(-0x1000);  // the probes of compiled methods
     code.bytes({0x3B, 0xA4, 0x24}).word(-0x2000);
+    if (room_of_callee) code.call_method(leaf);
     code.call_method(m).close_frame().install(m);
     Method *guard = make_guard(make_catcher(m, ALL, "java/lang/StackOverflowError"));
     for (int i = 0; i < 3; ++i) check_catch(ee, guard, "java/lang/StackOverflowError", "", "stack overflow");
+    CHECK(!ee->zone_open);
 }
 
 void run_tests(ExecEnv *ee) {
@@ -287,7 +295,7 @@ void run_tests(ExecEnv *ee) {
     test_raises(ee);
     test_uncaught(ee);
     test_division(ee);
-    test_stack_overflow(ee);
+    for (int room : {0, 6 << 10, 50 << 10}) test_stack_overflow(ee, room);
     host::exit_machine(finish());
 }
 
