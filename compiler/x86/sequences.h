@@ -30,9 +30,9 @@ void gen_long_shift(inst_attr *ia, int subop, const op_pair &dst, const op_pair 
                     cattr **slot);
 void gen_long_op1(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src, cattr **slot);
 void gen_long_compare(inst_attr *ia, const op_desc &dst, const op_pair &src1, const op_pair &src2);
-// Compare and branch, with all its jumps; goes on to `next` when it does not branch.
-void gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, const op_pair &src2,
-                           int target_bb, int curr_bb, int next_bb, cattr **slot);
+// Sets the flags for LCMP2_JMP, as gen_cmp_II does; gives the condition to jump on.
+int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, const op_pair &src2,
+                          cattr **slot);
 
 // ================ float and double
 int decide_fp_mode(inst_attr *ia);            // CG_FP_24_BITS or CG_FP_53_BITS

@@ -22,8 +22,7 @@ UNBUILT(void, gen_long_op2, (inst_attr *, int, const op_pair &, const op_pair &,
 UNBUILT(void, gen_long_shift, (inst_attr *, int, const op_pair &, const op_pair &, const op_desc &, cattr **))
 UNBUILT(void, gen_long_op1, (inst_attr *, int, const op_pair &, const op_pair &, cattr **))
 UNBUILT(void, gen_long_compare, (inst_attr *, const op_desc &, const op_pair &, const op_pair &))
-UNBUILT(void, gen_long_compare_jump,
-        (inst_attr *, int, const op_pair &, const op_pair &, int, int, int, cattr **))
+UNBUILT(int, gen_long_compare_jump, (inst_attr *, int, const op_pair &, const op_pair &, cattr **))
 UNBUILT(int, gen_fmove, (inst_attr *, const op_desc &, const op_desc &, cattr **))
 UNBUILT(int, gen_fop2, (inst_attr *, int, const op_desc &, const op_desc &, const op_desc &, cattr **))
 UNBUILT(void, gen_fop1, (inst_attr *, int, const op_desc &, const op_desc &, cattr **))
