@@ -75,6 +75,9 @@ static void attempts(fake_machine &fake) {
         {"front:2:memory,front:1:memory,front:0:memory", -1},
     };
     for (const Row &row : rows) {
+#if !KESTR_DEBUG
+        if (*row.faults) continue;  // only debug builds inject faults
+#endif
         setenv("VORL_INJECT", row.faults, 1);
         methodblock *mb = new_method(fake);
         void *gate = mb->CompiledCode;
