@@ -89,19 +89,8 @@ hard_method subroutine_calls(int length) {
     return m;
 }
 
-// A method (II)I with three locals whose code is the given one.
-methodblock make_method(hard_method &m, ExecEnv *ee) {
-    methodblock mb = *host::find_method(host::find_class("Corners", ee), "regionAfterSubroutine", "(II)I");
-    mb.code = m.code.data();
-    mb.code_length = m.code.size();
-    mb.exception_table = m.handlers.data();
-    mb.interpreter_table = m.handlers.data();
-    mb.exception_table_length = mb.interpreter_table_length = m.handlers.size();
-    return mb;
-}
-
 void check(hard_method m, ExecEnv *ee) {
-    methodblock mb = make_method(m, ee);
+    bytecode_method mb(m.code, m.handlers, ee);
     test_compile compile(&mb, ee);
     if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) return;
     ee->exec_mode = EXEC_BYTECODE;
@@ -119,7 +108,7 @@ void check(hard_method m, ExecEnv *ee) {
 
 double milliseconds(hard_method m, ExecEnv *ee) {
     using clock = std::chrono::steady_clock;
-    methodblock mb = make_method(m, ee);
+    bytecode_method mb(m.code, m.handlers, ee);
     double best = 1e9;
     for (int i = 0; i < 20; ++i) {
         test_compile compile(&mb, ee);

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "control/compiling.h"
 #include "control/control.h"
@@ -50,4 +51,16 @@ struct test_compile {
     int old_mode;
     CompileFrame frame;
     methodinformation minfo{};
+};
+
+// A static method (II)I, which belongs to class Corners, with the given code and exception ranges.
+struct bytecode_method : methodblock {
+    bytecode_method(std::vector<uint8_t> &bytes, std::vector<exceptiontable> &handlers, ExecEnv *ee)
+        : methodblock(*host::find_method(host::find_class("Corners", ee), "regionAfterSubroutine", "(II)I")) {
+        code = bytes.data();
+        code_length = bytes.size();
+        exception_table = handlers.data();
+        interpreter_table = handlers.data();
+        exception_table_length = interpreter_table_length = handlers.size();
+    }
 };
