@@ -112,7 +112,7 @@ invokeinterface:
     push eax
     push edx
     push ecx
-    PUSH_LAST_FRAME([ebp + 4], [ebp], ecx)
+    PUSH_LAST_FRAME([ebp + 4], ecx)
     mov eax, ebx
     mov edx, edi
     call resolve_interface_method  // (constant pool, index, ee)

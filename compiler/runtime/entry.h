@@ -7,11 +7,11 @@
 #define GET_EE(reg) mov reg, fs:[0]; mov reg, [reg + REG_EE]
 
 // Pushes a last-frame record (runtime/runtime.h) and links it. `slot` is the address of the compiled code's return
-// address; ebp must still be that code's, or be given by `caller_ebp`. Leaves the environment in `ee`.
-#define PUSH_LAST_FRAME(slot, caller_ebp, ee) \
-    push dword ptr caller_ebp; push 0; lea ee, slot; or ee, 1; push ee; \
+// address. Leaves the environment in `ee`.
+#define PUSH_LAST_FRAME(slot, ee) \
+    push 0; lea ee, slot; or ee, 1; push ee; \
     GET_EE(ee); push dword ptr [ee + EE_LAST_FRAME]; mov [ee + EE_LAST_FRAME], esp
-#define LAST_FRAME_SIZE 16
+#define LAST_FRAME_SIZE 12
 
 // Unlinks the record at `record`, whatever was linked since.
 #define UNLINK_LAST_FRAME(record, ee, scratch) \

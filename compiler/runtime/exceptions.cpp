@@ -55,10 +55,9 @@ HandlerFrame *frame_of(Registration *record) {
 // Lets walks see the compiled frame in which the exception was raised.
 void push_raising_frame(LastFrame *record, ExecEnv *ee, const ExceptionContext *context) {
     record->previous = reinterpret_cast<uintptr_t>(ee->last_frame) | LAST_FRAME_HANDLER;
-    record->words[0] = reinterpret_cast<uintptr_t>(&record->words[3]) | 1;
+    record->words[0] = reinterpret_cast<uintptr_t>(&record->words[2]) | 1;
     record->words[1] = context->esp;
-    record->words[2] = context->ebp;
-    record->words[3] = context->eip;
+    record->words[2] = context->eip;
     ee->last_frame = record;
 }
 

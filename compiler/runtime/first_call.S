@@ -18,7 +18,7 @@
 // ecx and edx.
 #define COMPILE(mb, slot, transfer_point) \
     PROBE_STACK; \
-    PUSH_LAST_FRAME(slot, [ebp], ecx); \
+    PUSH_LAST_FRAME(slot, ecx); \
     push 0; push transfer_point; push ecx; push mb; \
     call jit_fast_compile; \
     add esp, 16; \
@@ -99,7 +99,7 @@ interpreted_call:
     push edx
     push eax
     mov edx, esp
-    PUSH_LAST_FRAME([ebp + 8], [ebp], ecx)
+    PUSH_LAST_FRAME([ebp + 8], ecx)
 
     mov ebx, [ebp + 4]
     test word ptr [ebx + MB_ACCESS], MB_ACCESS_NATIVE

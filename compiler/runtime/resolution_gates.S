@@ -11,7 +11,6 @@
 
 #define X87_STATE_SIZE 108
 // Places in what `pushad` leaves
-#define SAVED_EBP 8
 #define SAVED_EAX 28
 #define RETURN_SLOT 32
 
@@ -22,7 +21,7 @@
     mov esi, esp
     sub esp, X87_STATE_SIZE
     fnsave [esp]
-    PUSH_LAST_FRAME([esi + RETURN_SLOT], [esi + SAVED_EBP], ecx)
+    PUSH_LAST_FRAME([esi + RETURN_SLOT], ecx)
     mov eax, esi
     call \routine
     mov [esi + SAVED_EAX], eax

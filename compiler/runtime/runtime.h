@@ -2,13 +2,12 @@
 // of it.
 //
 // Compiled code reaches the routines of ir/runtime_slots.def by their addresses in the routine table. Where
-// compiled code waits for the runtime, a last-frame record on the stack tells walks where it stands
-// (machine/thread.h):
-//   previous    the record before | LAST_FRAME_HANDLER when an exception handler pushed it
-//   words[0]    address of the word that holds the pc in the compiled frame (for a call: of the return
-//   address) words[1]    only of exception handlers: what leads from there to the frame's own stack, see
-//   stack_walk.cpp words[2]    ebp of the compiled frame words[3]    only of exception handlers: the faulting
-//   pc
+// it waits for the runtime, a last-frame record on the stack tells walks where it stands:
+//
+//   previous   the record before | LAST_FRAME_HANDLER when an exception handler pushed this one
+//   words[0]   address of the word that holds the compiled frame's pc, for a call its return address | 1
+//   words[1]   esp at that pc; 0: right above that word
+//   words[2]   only of exception handlers: the faulting pc
 #pragma once
 
 #include "machine/exception.h"
@@ -30,8 +29,8 @@ const uint16_t *get_fpu_control_words();  // 53 bits to nearest, to zero; 24 bit
 // ---- Entries given to the machine. Hand-written: use their addresses only.
 extern "C" {
 void jit_fast_compile_stub();  // hook_compile: eax method block, esi transfer point or 0; zero flag: compiled
-__attribute__((weak)) void
-mmi2jit_transfer_entry();  // transfer_entry; address 0 while no loop can be entered
+// transfer_entry; address 0 while no running loop can be entered
+__attribute__((weak)) void mmi2jit_transfer_entry();
 int jit_thread_exception_handler(ExceptionReport *, Registration *, ExceptionContext *);
 int jit_frame_sehr_handler(ExceptionReport *, Registration *, ExceptionContext *);  // also in compiled frames
 }
@@ -39,15 +38,15 @@ extern void *const frame_operations[FRAME_TABLE_SIZE];  // the 17 words of the f
 VREG int PCinCompiledCode(void *pc, methodblock *mb);
 VREG void *CompiledCodePC(void *frame, methodblock *mb);
 
-extern bool
-    unwind_stack;  // option UNWIND_STACK, copied at start-up: methods save only the registers they use
+// Option UNWIND_STACK, copied at start-up: methods save only the registers that they use.
+extern bool unwind_stack;
 
 // ---- Gates: what `CompiledCode` of a method leads to before it is compiled.
 //
 // The gate record is the method's 36-byte code-info record (`mb->code_info`).
 void gen_gate_routine(methodblock *mb);  // fills it, points CompiledCode at it
-void redirect_gate_to_vm_invoker(
-    methodblock *mb);  // after the last failed compile: straight to the interpreter
+// After the last failed compile: straight to the interpreter.
+void redirect_gate_to_vm_invoker(methodblock *mb);
 
 // Gives the method its hand-written body, when there is one and it is wanted. For a method with its gate,
 // when its class is loaded.
@@ -74,7 +73,3 @@ struct ArgumentWords {
     bool only;         // all arguments travel in registers
 };
 ArgumentWords argument_words(const methodblock *mb);
-
-// ---- What the hand-written routines call in other rooms:
-//   extern "C" int jit_fast_compile(methodblock *, ExecEnv *, void *transfer_point, void *rejit)   cdecl,
-//   control/

@@ -14,7 +14,7 @@
     push ebp
     mov ebp, esp
     push esi
-    PUSH_LAST_FRAME([ebp + 4], [ebp], esi)
+    PUSH_LAST_FRAME([ebp + 4], esi)
     call \routine
     UNLINK_LAST_FRAME([esp], esi, ecx)
     lea esp, [ebp - 4]
@@ -38,7 +38,7 @@
     push ebp
     mov ebp, esp
     push esi
-    PUSH_LAST_FRAME([ebp + 4], [ebp], esi)
+    PUSH_LAST_FRAME([ebp + 4], esi)
     push dword ptr [ebp + 20]
     call \routine
     add esp, 4
