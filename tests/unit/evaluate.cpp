@@ -96,9 +96,6 @@ void compare(const methodinformation *minfo, const Arguments &arguments, ExecEnv
     CHECK_CASE(counter_of(cb) == counter, name.c_str());
 }
 
-// Methods whose exception ranges the compiler cannot express stay interpreted.
-bool is_refused(const methodblock *mb) { return std::strcmp(mb->fb.name, "overlap") == 0; }
-
 int run_methods(const char *class_name, ExecEnv *ee) {
     ClassClass *cb = host::find_class(class_name, ee);
     if (!CHECK(cb && host::init_class(cb, ee))) return 0;

@@ -16,6 +16,7 @@
 #include "memory/code.h"
 #include "memory/pool.h"
 #include "start/start.h"
+#include "unit.h"
 
 // The folder of the build: programs/ and classes/ in it hold the class files of tests and library.
 inline std::filesystem::path build_folder() {
@@ -52,6 +53,30 @@ struct test_compile {
     CompileFrame frame;
     methodinformation minfo{};
 };
+
+// Pass 1 leaves this method to the interpreter: its exception ranges cross.
+inline bool is_refused(const methodblock *mb) {
+    return std::strcmp(mb->fb.name, "overlap") == 0 && std::strcmp(mb->fb.clazz->name, "Corners") == 0;
+}
+
+// Calls `visit` (methodblock *) for every method with code of the class library, the test programs and the
+// examples.
+template <typename Visit>
+void for_every_method(ExecEnv *ee, Visit visit) {
+    for (const char *folder : {"classes", "programs"}) {
+        const auto root = build_folder() / folder;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(root)) {
+            if (file.path().extension() != ".class") continue;
+            const std::string name = file.path().lexically_relative(root).replace_extension().string();
+            ClassClass *cb = host::find_class(name.c_str(), ee);
+            CHECK_CASE(cb != nullptr, name.c_str());
+            host::take_exception(ee);
+            for (int i = 0; cb && i < cb->cbMethodsCount; ++i) {
+                if (cb->methods[i].code) visit(cb->methods + i);
+            }
+        }
+    }
+}
 
 // A static method (II)I, which belongs to class Corners, with the given code and exception ranges.
 struct bytecode_method : methodblock {
