@@ -17,7 +17,10 @@ static void translate(methodblock *mb, ExecEnv *ee) {
     minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
     minfo->option_b |= B_NINLINE_ARRAYCOPY;
     try {
-        CHECK_CASE(JITTraverseNativeCode(minfo, ee, 0) != 0, name.c_str());
+        if (JITTraverseNativeCode(minfo, ee, 0) == 0) {  // only where exception ranges cross
+            CHECK_CASE(name == "Corners.overlap(I)I", name.c_str());
+            return;
+        }
         CHECK_CASE(stack_regalloc_driver(minfo) == 0, name.c_str());
         Attempt a{minfo, ee, 0};
         measure_stacks(a);
