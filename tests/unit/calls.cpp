@@ -3,6 +3,7 @@
 // A compiled method passes all its arguments on to an interpreted one of the same signature, which must find
 // what the machine has put in, and whose result must come back.
 
+#include "control/driver.h"
 #include "tests/unit/compiled_code.h"
 
 namespace {
@@ -80,8 +81,75 @@ void test_all_mixes(ExecEnv *ee) {
     test_signature(ee, "IIDIJFIL", 'J', 0);
 }
 
+// ---- First calls from compiled code: the gate has the method compiled, and all arguments arrive in its
+// code.
+
+int compiles;
+bool refuse_compile;
+
+bool write_sum(Attempt &a) {  // of three ints and the halves of a long
+    ++compiles;
+    if (refuse_compile) return false;
+    auto *code = static_cast<char *>(alloc_committed_memory(&a.minfo->committed_chain, 64));
+    static const uint8_t sum[] = {0x01, 0xD0, 0x01, 0xC8, 0x03, 0x44, 0x24, 4, 0x03, 0x44, 0x24, 8, 0xC3};
+    static const uint8_t unpatched[] = {0xE8, 0, 0, 0, 0, 0xEB, 3, 0x90, 0x90, 0x90};
+    char *body = code + sizeof unpatched;
+    std::memcpy(code, unpatched, sizeof unpatched);
+    uint32_t displacement = static_cast<const char *>(get_ofs_table()[ofs_backpatch_invocation]) - (code + 5);
+    std::memcpy(code + 1, &displacement, 4);
+    std::memcpy(body, sum, sizeof sum);
+    compile_frame *frame = current_compile_frame();
+    frame->code_start = frame->invoker = code;
+    frame->code_end = code + 63;
+    frame->entry = body;
+    return true;
+}
+
+void test_first_calls(ExecEnv *ee) {
+    static constexpr Pass passes[] = {{"code", CODE_GENERATION, write_sum}};
+    compile_passes = passes;
+    for (bool direct : {false, true}) {
+        for (bool refuse : {false, true}) {
+            const char *signature = "(IIIJ)I";
+            Method *callee = make_interpreted("callee", signature, ACC_STATIC,
+                                              {[](ExecEnv *, Object *, const int *word0, void *result) {
+                                                  int sum = 0;
+                                                  for (int w = 0; w < 5; ++w) sum += word0[-w];
+                                                  std::memcpy(result, &sum, 4);
+                                              }});
+            callee->never_compile = 0;
+            void *invoke_plain = vm.invoke_plain;
+            vm.invoke_plain = callee->invoker;  // what a method gets back that cannot be compiled
+            Method *caller = make_method("caller", signature);
+            CodeWriter code;
+            code.entry(caller);
+            for (int w = 0; w < 5; ++w) code.push_from(4 * (5 - w));
+            if (direct) {
+                code.call(static_cast<char *>(callee->CompiledCode) - BACKPATCH_ENTRY_SIZE);
+            } else {
+                code.call_method(callee);
+            }
+            uint8_t *behind_call = code.here();
+            code.add_esp(20).ret().install(caller);
+
+            refuse_compile = refuse;
+            compiles = 0;
+            for (int round = 0; round < 3; ++round)
+                CHECK(call_int(ee, caller, {1, 20, 300, 4000, 50000}) == 54321);
+            CHECK(compiles == (refuse ? 3 : 1));  // at every level, or once
+            if (direct && !refuse) {
+                uint32_t displacement;
+                std::memcpy(&displacement, behind_call - 4, 4);
+                CHECK(behind_call + displacement == callee->CompiledCode);
+            }
+            vm.invoke_plain = invoke_plain;
+        }
+    }
+}
+
 void run_tests(ExecEnv *ee) {
     bind_runtime();
+    test_first_calls(ee);
     test_all_mixes(ee);
     host::exit_machine(finish());
 }
