@@ -27,7 +27,7 @@ enum SetMemFlags {
 // For pages of the current thread's guard zone: closes the zone, so that the next overflow is noticed again.
 int TskSetMem(void *p, int size, int flags);
 
-// For the machine's named routines that compiled code calls: a long and a count, of which 6 bits count.
+// Shifts of a long as the language defines them: the count's low 6 bits matter.
 long long ll_shl(long long value, int count);
 long long ll_shr(long long value, int count);
 long long ll_ushr(long long value, int count);

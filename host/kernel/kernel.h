@@ -31,7 +31,7 @@ struct KernelThread {
     ExecEnv *ee;
 };
 
-// Once, before the first Java thread: signals, page size, processors.
+// Takes over the signals of faults. Once, before the first Java thread.
 void start_kernel();
 
 // Maps a stack and fills the record. False: no memory.
