@@ -120,24 +120,33 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
     return 0;
 }
 
-// Marks every operand: is its local dead afterwards?
-void mark_last_uses(methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb, uint32_t *live,
+// Marks an operation's operands: is their local dead after the operation? A source that is the destination,
+// too, is not, so code generation may forget every marked local when the operation is done.
+void mark_operands(const methodinformation *minfo, cattr *c, uint32_t *live) {
+    const Members result = members_of(minfo, dest_cattr(c));
+    uint32_t result_lives = 0;  // a bit for each word
+    for (int i = 0; i < result.n; i++) result_lives |= in_set(live, result.first + i) << i;
+    for_each_operand_backward(c, [&](dunit *operand, bool written) {
+        const Members m = members_of(minfo, operand);
+        if (m.n == 0) return;
+        bool lives = false;
+        for (int j = m.first; j < m.first + m.n; j++) {
+            const int word = j - result.first;
+            lives |= in_set(live, j) || (word >= 0 && word < result.n && result_lives >> word & 1);
+            written ? drop_from_set(live, j) : add_to_set(live, j);
+        }
+        operand->u.tag = lives ? operand->u.tag & ~TAG_LASTUSE : operand->u.tag | TAG_LASTUSE;
+    });
+}
+
+void mark_last_uses(const methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb, uint32_t *live,
                     int nbits) {
     for (int i = bb->n_code - 1; i >= 0; i--) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
         if (Get_OPC(c) == OPC_JSR) unite(live, set_of(dfq->jsr_live, nbits), nbits);
         if (Is_ret_cattr(c)) std::fill(live, live + set_words(nbits), ~0u);
-        for_each_operand_backward(c, [&](dunit *operand, bool written) {
-            const Members m = members_of(minfo, operand);
-            for (int j = m.first; j < m.first + m.n; j++) {
-                if (in_set(live, j))
-                    operand->u.tag &= ~TAG_LASTUSE;
-                else
-                    operand->u.tag |= TAG_LASTUSE;
-                written ? drop_from_set(live, j) : add_to_set(live, j);
-            }
-        });
+        mark_operands(minfo, c, live);
         if (Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c))
             unite(live, set_of(dfq->handler_live, nbits), nbits);
     }

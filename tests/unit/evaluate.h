@@ -7,6 +7,7 @@
 
 #include <vector>
 
+#include "bytecode/bytecode.h"
 #include "host/execution.h"
 #include "ir/method.h"
 #include "trace/assert.h"

@@ -23,11 +23,13 @@ inline std::filesystem::path build_folder() {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
 }
 
-// Runs `test` on the machine's first thread and ends the process with its answer.
+// Runs `test` on the machine's first thread and ends the process with its answer. Classes in `class_path` come
+// first.
 template <int (*test)(ExecEnv *)>
-[[noreturn]] void run_in_machine() {
-    const std::string path =
-        (build_folder() / "programs").string() + ":" + (build_folder() / "classes").string();
+[[noreturn]] void run_in_machine(const std::string &class_path = "") {
+    const std::string path = class_path + (class_path.empty() ? "" : ":") +
+                             (build_folder() / "programs").string() + ":" +
+                             (build_folder() / "classes").string();
     host::set_class_path(path.c_str());
     host::run_first_thread([](ExecEnv *ee) {
         if (!host::load_base_classes(ee) || java_lang_Compiler_start(host::link_vector()) != 0) _exit(2);

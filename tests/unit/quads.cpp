@@ -1,40 +1,73 @@
-#include "bytecode/bytecode.h"
-#include "java_machine.h"
-#include "quads/quads.h"
-#include "regs/stack_regs.h"
-#include "control/driver.h"
-#include "trace/assert.h"
+// Pass 3 over every method of library, test programs and examples.
+//
+// With arguments it is a machine of its own: `test_quads -cp PATH CLASS [ARG...]` runs a program in quadruple
+// form.
+
+#include "quad_form.h"
 #include "unit.h"
 
-static int n_methods;
+namespace {
 
-static void translate(methodblock *mb, ExecEnv *ee) {
+int argument_count;
+char **arguments;
+
+int n_methods;
+
+void translate_method(methodblock *mb, ExecEnv *ee) {
     if (is_refused(mb)) return;
     ++n_methods;
     const std::string name = std::string(mb->fb.clazz->name) + "." + mb->fb.name + mb->fb.signature;
+    static FILE *const nowhere = std::fopen("/dev/null", "w");
     test_compile compile(mb, ee);
-    methodinformation *minfo = &compile.minfo;
-    minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
-    minfo->option_b |= B_NINLINE_ARRAYCOPY;
+    compile.minfo.debug_file = nowhere;  // the dumps have invariants of their own
     try {
-        if (JITTraverseNativeCode(minfo, ee, 0) == 0) {  // only where exception ranges cross
-            CHECK_CASE(name == "Corners.overlap(I)I", name.c_str());
-            return;
-        }
-        CHECK_CASE(stack_regalloc_driver(minfo) == 0, name.c_str());
-        Attempt a{minfo, ee, 0};
-        measure_stacks(a);
-        int failure = 0;
-        CHECK_CASE(Q_optimization_driver(minfo, &failure) == 0, name.c_str());
+        // Refused are exception ranges that cross.
+        CHECK_CASE(quad_form::translate(compile) == (name != "Corners.overlap(I)I"), name.c_str());
     } catch (const AttemptAbandoned &abandoned) {
         CHECK_CASE(!abandoned.reason, name.c_str());
     }
 }
 
-static int test(ExecEnv *ee) {
-    for_every_method(ee, [ee](methodblock *mb) { translate(mb, ee); });
+void name_first_thread(ExecEnv *ee) {
+    ClassClass *cb = host::find_class("java/lang/Thread", ee);
+    host::MethodResult thread;
+    host::call_java(host::find_method(cb, "attachMain", "()Ljava/lang/Thread;"), nullptr, nullptr, &thread,
+                    ee);
+    ee->thread = thread.ref;
+}
+
+int run_program(ExecEnv *ee) {
+    name_first_thread(ee);
+    ClassClass *cb = host::find_class(arguments[0], ee);
+    methodblock *main = cb ? host::find_method(cb, "main", "([Ljava/lang/String;)V") : nullptr;
+    int status = 1;
+    if (main && host::init_class(cb, ee)) {
+        Object *array = host::new_reference_array(host::class_String, argument_count - 1, ee);
+        for (int i = 1; i < argument_count; i++)
+            elements<Object *>(array)[i - 1] = host::make_string(arguments[i], ee);
+        const int32_t word = reinterpret_cast<int32_t>(array);
+        host::MethodResult result;
+        if (quad_form::call(main, nullptr, &word, &result, ee)) status = 0;
+    }
+    if (Object *exception = host::take_exception(ee)) host::print_uncaught(exception, ee);
+    return status;
+}
+
+int test(ExecEnv *ee) {
+    if (argument_count > 0) return run_program(ee);
+    for_every_method(ee, [ee](methodblock *mb) { translate_method(mb, ee); });
     std::printf("%d methods\n", n_methods);
     return finish();
 }
 
-int main() { run_in_machine<test>(); }
+}  // namespace
+
+int main(int argc, char **argv) {
+    const char *path = "";
+    if (argc > 2 && std::strcmp(argv[1], "-cp") == 0) {
+        path = argv[2];
+        argument_count = argc - 3;
+        arguments = argv + 3;
+    }
+    run_in_machine<test>(path);
+}
