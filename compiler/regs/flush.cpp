@@ -1,0 +1,177 @@
+// Storing what registers hold, and dropping what nobody needs.
+
+#include "regs/reg_state.h"
+#include "x86/moves.h"
+
+// ================ Operand stacks
+
+void push_int_entry(inst_attr *ia, const op_desc &op) {
+    if (op.value < ia->INT_STACK_TOP) return;
+    const bool half = op.type != OP_TYPE_INT;
+    ia->int_stack_map[op.value].flags = half ? SMS_HALF | (op.type == OP_TYPE_LONG1 ? SMS_FIRST_HALF : 0) : 0;
+    ia->INT_STACK_TOP = op.value + 1;
+    ia->TRACE_STACK_TOP = std::max<int>(ia->TRACE_STACK_TOP, op.trace_index + 1);
+}
+
+void pop_int_entry(inst_attr *ia) {
+    ia->INT_STACK_TOP = std::max(ia->INT_STACK_TOP - 1, 0);
+    ia->TRACE_STACK_TOP = std::max(ia->TRACE_STACK_TOP - 1, 0);
+}
+
+void pop_int_oprnd(inst_attr *ia, const op_desc &op) {
+    print_codefile_ia(ia, "REG: pop_int_oprnd, op=[%c%c %2d]\n", OP_LETTERS(op));
+    if (!is_op_ST(op)) return;
+    const int reg = _query_int_oprnd(ia, op, false);
+    if (reg >= 0) vacate_ireg(ia, reg);
+    pop_int_entry(ia);
+}
+
+void pop_stack(inst_attr *ia, int icount, int fcount) {
+    print_codefile_ia(ia, "REG: pop_stack, INT_STACK_TOP=%d, FP_STACK_TOP=%d, icount=%d, fcount=%d\n",
+                      ia->INT_STACK_TOP, ia->FP_STACK_TOP, icount, fcount);
+    jit_assert(icount >= 0 && fcount >= 0);
+    for (; icount > 0; --icount) {
+        for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
+            const op_desc &op = ireg_op(ia, reg);
+            if (is_op_ST(op) && op.value == ia->INT_STACK_TOP - 1) vacate_ireg(ia, reg);
+        }
+        pop_int_entry(ia);
+    }
+    for (; fcount > 0; --fcount) {
+        for (int slot = 0; slot < NUMBER_OF_FP_WORK_REG; ++slot) {
+            const op_desc &op = freg_op(ia, slot);
+            if (!is_op_ST(op) || op.value != ia->FP_STACK_TOP - 1) continue;
+            vacate_freg(ia, slot);
+            --ia->hw_fp_stack_top;
+        }
+        pop_fp_entry(ia);
+    }
+}
+
+// ================ Dropping
+
+void _invalidate_int_cache_regs(inst_attr *ia, uint32_t keep) {
+    print_codefile_ia(ia, "REG: _invalidate_int_cache_regs, reg_bit=0x%x\n", keep);
+    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
+        if (is_set(keep, reg) || !is_op_local(ireg_op(ia, reg))) continue;
+        jit_assert(!is_ireg_hot(ia, reg));
+        vacate_ireg(ia, reg);
+    }
+}
+
+void _invalidate_fp_cache_regs(inst_attr *ia, uint32_t keep) {
+    print_codefile_ia(ia, "REG: _invalidate_fp_cache_regs, reg_bit=0x%x\n", keep);
+    reg_status &s = ia->curr_fp_reg_status;
+    for (int slot = 0; slot < NUMBER_OF_FP_WORK_REG; ++slot) {
+        if (is_set(keep, slot) || !is_op_local(freg_op(ia, slot))) continue;
+        jit_assert(!is_set(s.hot, slot));
+        set_status(s, slot, get_status(s, slot) & (PS_U | PS_IN_USE));  // its place on the stack stays taken
+    }
+}
+
+// ================ Storing
+
+void _flush_int_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region) {
+    print_codefile_ia(ia, "REG: _flush_int_cache, tentative_only=%d, with_invalidate=%d, for_try_region=%d\n",
+                      tentative_only, with_invalidate, for_try_region);
+    reg_status &s = ia->curr_int_reg_status;
+    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
+        const op_desc op = ireg_op(ia, reg);
+        if (!is_op_local(op) || !is_set(s.in_use, reg)) continue;
+        if (tentative_only && is_initially_cached_int_oprnd(ia, op)) continue;
+        if (is_set(s.dirty, reg) && (!for_try_region || is_exception_live_local(ia, op.value))) {
+            gen_move_local_ireg(ia, op.value, reg);
+            set_masks(s.dirty, reg, false);
+        }
+        if (with_invalidate) vacate_ireg(ia, reg);
+    }
+}
+
+void _flush_fp_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region) {
+    print_codefile_ia(ia, "REG: _flush_fp_cache, tentative_only=%d, with_invalidate=%d, for_try_region=%d\n",
+                      tentative_only, with_invalidate, for_try_region);
+    _flush_int_cache(ia, tentative_only, with_invalidate, for_try_region);
+    if (tentative_only) return;
+    reg_status &s = ia->curr_fp_reg_status;
+    for (int position = ia->hw_fp_stack_top - 1; position >= ia->hw_fp_stack_bottom; --position) {
+        const int slot = fp_slot(position);
+        const op_desc &op = freg_op(ia, slot);
+        if (!is_set(s.dirty, slot) || !is_op_local(op)) continue;
+        jit_assert(!IS_FULL_HW_FP_STACK(ia));
+        const int top = ia->hw_fp_stack_top++;
+        if (has_value(s, slot)) {
+            gen_move_freg_freg(ia, top, position);
+            gen_move_local_freg(ia, op.value, top, is_op_double(op), true);
+        }
+        --ia->hw_fp_stack_top;
+        set_masks(s.dirty, slot, false);
+    }
+}
+
+void _flush_int_regs(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, bool force_spill,
+                     uint32_t no_spill_regs) {
+    print_codefile_ia(ia,
+                      "REG: _flush_int_regs, reg_bit=0x%x, non_escape_regs=0x%x, force_spill=%d, "
+                      "no_force_spill_regs=0x%x\n",
+                      reg_bit, non_escape_regs, force_spill, no_spill_regs);
+    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
+        if (!is_set(reg_bit, reg) || !is_set(ia->curr_int_reg_status.in_use, reg)) continue;
+        if (!is_set(no_spill_regs, reg)) {
+            const int refuge =
+                _search_free_ireg(ia, ANY_REG & ~(reg_bit | non_escape_regs), &ireg_op(ia, reg));
+            if (refuge >= 0) {
+                if (has_value(ia->curr_int_reg_status, reg)) gen_move_ireg_ireg(ia, refuge, reg);
+                _move_ireg_assoc(ia, refuge, reg);
+            } else {
+                _spillout_ireg(ia, reg, force_spill);
+            }
+        }
+        vacate_ireg(ia, reg);
+    }
+}
+
+static bool is_dead_at_exit(const inst_attr *ia, const op_desc &op) {
+    return is_op_local(op) && !Is_no_livevar_minfo(ia->minfo) && ia->current_bb > 0 &&
+           !is_in_local_set(ia, ia->BB_tbl[ia->current_bb]->exit_live_locals, op.value);
+}
+
+void _flush_fp_regs(inst_attr *ia, bool force_spill, bool at_bb_boundary) {
+    print_codefile_ia(ia, "REG: _flush_fp_regs, force_spill=%d, at_bb_boundary=%d\n", force_spill,
+                      at_bb_boundary);
+    while (!IS_EMPTY_HW_FP_STACK(ia)) {
+        const int slot = fp_slot(ia->hw_fp_stack_top - 1);
+        const op_desc op = freg_op(ia, slot);
+        if (at_bb_boundary && is_dead_at_exit(ia, op)) {
+            print_codefile_ia(
+                ia, "    saving dead local op=[%c%c %2d] on freg[%2d] is supressed at BB boundary\n",
+                OP_LETTERS(op), slot);
+            gen_pop_hw_fp_stack(ia);
+            vacate_freg(ia, slot);
+        } else {
+            _spillout_freg(ia, slot, force_spill);
+        }
+    }
+}
+
+void BB_flush_registers(inst_attr *ia, bool force_spill) {
+    print_codefile_ia(ia, "REG: BB_flush_registers, force_spill=%d\n", force_spill);
+    _flush_int_regs(ia, ANY_REG, ALL_REGS, force_spill);
+    _flush_fp_regs(ia, force_spill, true);
+}
+
+// ================ One operand
+
+void _spillout_int_oprnd(inst_attr *ia, const op_desc &op, bool invalidate_local) {
+    print_codefile_ia(ia, "REG: _spillout_int_oprnd, op=[%c%c %2d], invalidate_local=%d, long_opt=0\n",
+                      OP_LETTERS(op), invalidate_local);
+    const int reg = _query_int_oprnd(ia, op, false);
+    if (reg < 0) return;
+    _spillout_ireg(ia, reg, false);
+    if (is_op_ST(op) || invalidate_local) vacate_ireg(ia, reg);
+}
+
+void _spillout_fp_oprnd(inst_attr *ia, const op_desc &op) {
+    print_codefile_ia(ia, "REG: _spillout_fp_oprnd, op=[%c%c %2d], invalidate_local=1\n", OP_LETTERS(op));
+    const int slot = _query_fp_oprnd(ia, op, false);
+    if (slot >= 0) _spillout_freg(ia, slot, false);
+}

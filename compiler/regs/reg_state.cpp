@@ -1,0 +1,140 @@
+// The state of the registers as a whole: prepared for a method, cleared, saved, restored.
+
+#include <algorithm>
+
+#include "memory/pool.h"
+#include "regs/reg_state.h"
+
+// ---- Status of one register
+
+packed_status get_status(const reg_status &status, int i) {
+    const uint32_t *masks = &status.U;
+    packed_status value = 0;
+    for (int k = 0; k < N_STATUS_MASKS; ++k) value |= (masks[k] >> i & 1) << k;
+    return value;
+}
+
+void set_status(reg_status &status, int i, packed_status value) {
+    uint32_t *masks = &status.U;
+    for (int k = 0; k < N_STATUS_MASKS; ++k) set_masks(masks[k], i, value >> k & 1);
+}
+
+void vacate_ireg(inst_attr *ia, int reg) {
+    ireg_op(ia, reg) = VACANT_OP;
+    set_status(ia->curr_int_reg_status, reg, is_set(ia->curr_int_reg_status.U, reg) ? PS_U : 0);
+}
+
+void vacate_freg(inst_attr *ia, int slot) {
+    freg_op(ia, slot) = VACANT_OP;
+    set_status(ia->curr_fp_reg_status, slot, is_set(ia->curr_fp_reg_status.U, slot) ? PS_U : 0);
+}
+
+void make_work_ireg(inst_attr *ia, int reg) {
+    ireg_op(ia, reg) = {OP_KIND_REGISTER, OP_TYPE_INT, 0, reg, nullptr};
+    set_status(ia->curr_int_reg_status, reg, PS_HELD);
+}
+
+// ---- The whole
+
+static void clear_current_register_info(inst_attr *ia) {
+    print_codefile_ia(ia, "REG: clear_current_register_info\n");
+    stack_map_slot *const int_map = ia->int_stack_map, *const fp_map = ia->fp_stack_map;
+    static_cast<reg_info &>(*ia) = {};
+    for (op_desc *set : {ia->curr_int_reg, ia->init_int_reg})
+        std::fill_n(set, NUMBER_OF_INT_WORK_REG, VACANT_OP);
+    for (op_desc *set : {ia->curr_fp_reg, ia->init_fp_reg})
+        std::fill_n(set, NUMBER_OF_FP_WORK_REG, VACANT_OP);
+    ia->int_stack_map = int_map;
+    ia->fp_stack_map = fp_map;
+}
+
+void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
+    methodinformation *minfo = ia->minfo;
+    ia->int_stack_map = wmem_new<stack_map_slot>(pool, minfo->maxstack);
+    ia->fp_stack_map = wmem_new<stack_map_slot>(pool, minfo->maxstack);
+    clear_current_register_info(ia);
+    ia->next_use = ia->last_access = nullptr;
+    if (!Is_no_meantime_minfo(minfo)) {
+        ia->next_use = wmem_new<uint16_t>(pool, minfo->nlocals);
+        ia->last_access = wmem_new<uint16_t>(pool, minfo->nlocals);
+    }
+    for (int i = 0; i < nbb_minfo(minfo) - 1; ++i) a_bb_minfo(minfo, i)->reg_info = nullptr;
+}
+
+static void copy_state(inst_attr *ia, reg_info &to, const reg_info &from) {
+    stack_map_slot *const int_map = to.int_stack_map, *const fp_map = to.fp_stack_map;
+    to = from;
+    to.int_stack_map = int_map;
+    to.fp_stack_map = fp_map;
+    std::copy_n(from.int_stack_map, ia->minfo->maxstack, int_map);
+    std::copy_n(from.fp_stack_map, ia->minfo->maxstack, fp_map);
+}
+
+reg_info *save_register_info(inst_attr *ia) {
+    print_codefile_ia(ia, "REG: save_register_info\n");
+    clear_fp_stack(ia);
+    reg_info *saved = wmem_new<reg_info>(ia->minfo->wsid);
+    saved->int_stack_map = wmem_new<stack_map_slot>(ia->minfo->wsid, ia->minfo->maxstack);
+    saved->fp_stack_map = wmem_new<stack_map_slot>(ia->minfo->wsid, ia->minfo->maxstack);
+    copy_state(ia, *saved, *ia);
+    return saved;
+}
+
+void restore_register_info(inst_attr *ia, const reg_info *saved) {
+    jit_assert(saved != 0);
+    print_codefile_ia(ia, "REG: restore_register_info\n");
+    copy_state(ia, *ia, *saved);
+}
+
+// ---- Counts and sets
+
+int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit) {
+    return __builtin_popcount(ANY_REG & reg_bit & ~ia->curr_int_reg_status.in_use);
+}
+
+int num_of_free_fp_regs(const inst_attr *ia) {
+    return NUMBER_OF_FP_WORK_REG - __builtin_popcount(ia->curr_fp_reg_status.in_use);
+}
+
+bool is_in_local_set(const inst_attr *ia, uintptr_t set, int local) {
+    const uint32_t first = 0x80000000u >> (local & 31);
+    if (ia->minfo->nlocals + 3 <= 32) return set & first;
+    return reinterpret_cast<const uint32_t *>(set)[local / 32] & first;
+}
+
+bool is_exception_live_local(const inst_attr *ia, int local) {
+    if (Is_no_livevar_minfo(ia->minfo)) return true;
+    if (ia->mb->exception_table_length == 0) return false;
+    return is_in_local_set(ia, ia->minfo->handler_live_locals, local);
+}
+
+bool is_in_try_region(const inst_attr *ia) {
+    return ia->current_bb > 0 && Is_intry_bbattr(ia->BB_tbl[ia->current_bb]);
+}
+
+// The gates that resolve references save the live x87 stack by it: number of values, and which are doubles,
+// the top first, in byte 0 and once more below byte 3.
+uint32_t encode_hw_fp_stack(const inst_attr *ia) {
+    const int n = ia->hw_fp_stack_top - ia->hw_fp_stack_bottom;
+    uint32_t doubles = 0;
+    for (int i = 0; i < n; ++i) {
+        const op_desc &op = freg_op(ia, fp_slot(ia->hw_fp_stack_top - 1 - i));
+        doubles |= uint32_t{is_op_double(op)} << i;
+    }
+    return n == 0 ? 0 : doubles | doubles << (24 - n) | n << 8 | n << 24;
+}
+
+// What is cheap to read in place comes second.
+static int reading_rank(const inst_attr *ia, const op_desc &op) {
+    if (is_op_immediate(op)) return 0;
+    if (is_initially_cached_oprnd(ia, op)) return 1;
+    return is_op_ST(op) ? 2 : is_op_local(op) ? 3 : 99;
+}
+
+void reorder_commutative_oprnds(const inst_attr *ia, const op_desc *&written, const op_desc *&read) {
+    jit_assert(is_op_int_kind(*written) == is_op_int_kind(*read));
+    if (is_op_fp_kind(*written)) return;
+    jit_assert(!is_op_register(*written) && !is_op_register(*read));
+    print_codefile_ia(ia, "REG: reorder_commutative_int_oprnds\n");
+    if (reading_rank(ia, *written) < reading_rank(ia, *read)) std::swap(written, read);
+}
