@@ -6,6 +6,7 @@
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "regs/stack_regs.h"
+#include "x86/generate.h"
 #include "trace/trace.h"
 
 static bool bytecode_to_blocks(Attempt &a) { return JITTraverseNativeCode(a.minfo, a.ee, 0) != 0; }
@@ -30,10 +31,13 @@ static bool list_quadruples(Attempt &a) {
     return true;
 }
 
+static bool generate_code(Attempt &a) { return JITGenNativeCode_state(a.minfo); }
+
 static constexpr Pass passes[] = {
-    {"blocks", 1, bytecode_to_blocks},  {"stack", 3, simulate_operand_stack}, {"depth", 3, measure_stacks},
-    {"quads", 3, blocks_to_quadruples}, {"regions", 3, mark_regions},         {"listing", 3, list_quadruples},
-    {"layout", 3, lay_out_rare_paths},
+    {"blocks", 1, bytecode_to_blocks}, {"stack", 3, simulate_operand_stack},
+    {"depth", 3, measure_stacks},      {"quads", 3, blocks_to_quadruples},
+    {"regions", 3, mark_regions},      {"listing", 3, list_quadruples},
+    {"layout", 3, lay_out_rare_paths}, {"code", CODE_GENERATION, generate_code},
 };
 
 std::span<const Pass> compile_passes = passes;

@@ -13,7 +13,7 @@ void prepare_reg_alloc(inst_attr *ia) {
 
 void BB_reg_initialize(inst_attr *ia, int bb) {
     print_codefile_ia(ia, "REG: BB_reg_initialize, bbidx=%d\n", bb);
-    for (const reg_status *s : {&ia->curr_int_reg_status, &ia->curr_fp_reg_status}) jit_assert(s->hot == 0);
+    jit_assert(ia->curr_int_reg_status.hot == 0 && ia->curr_fp_reg_status.hot == 0);
     for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
         ireg_op(ia, reg) = VACANT_OP;
         set_status(ia->curr_int_reg_status, reg, 0);
@@ -24,21 +24,19 @@ void BB_reg_initialize(inst_attr *ia, int bb) {
     ia->next_use_index = 0;
 }
 
-// Changed locals that somebody reads behind this block reach their homes; they stay cached.
-static void store_live_locals(inst_attr *ia, int from, int to) {
-    const bbattribute *bb = ia->BB_tbl[from];
+// Changed locals that somebody reads behind this block reach their homes; they stay cached. Nobody knows what
+// is read behind a jsr or a return from a subroutine.
+static void store_live_locals(inst_attr *ia, int to) {
     const bool into_try = to >= 0 && Is_intry_bbattr(ia->BB_tbl[to]);
     reg_status &s = ia->curr_int_reg_status;
     for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
         const op_desc &op = ireg_op(ia, reg);
         if (!is_set(s.in_use & s.dirty, reg) || !is_op_local(op)) continue;
-        const bool is_read = Is_no_livevar_minfo(ia->minfo) ||
-                             is_in_local_set(ia, bb->exit_live_locals, op.value) ||
-                             (into_try && is_exception_live_local(ia, op.value));
-        if (is_read)
-            gen_move_local_ireg(ia, op.value, reg);
-        else
-            print_codefile_ia(ia, "    dead local[%2d] on ireg[%2d]\n", op.value, reg);
+        // A dead one stays changed: the compare that follows may still need it, from wherever it goes.
+        const bool is_read =
+            to < 0 || is_exit_live_local(ia, op.value) || (into_try && is_exception_live_local(ia, op.value));
+        if (!is_read) continue;
+        gen_move_local_ireg(ia, op.value, reg);
         set_masks(s.dirty, reg, false);
     }
 }
@@ -47,13 +45,13 @@ void BB_reg_finalize(inst_attr *ia, int from, int to, bool end_of_bb) {
     print_codefile_ia(ia, "REG: BB_reg_finalize, curr_bbidx0=%d, succ_bbidx=%d, end_of_bb=%d\n", from, to,
                       end_of_bb);
     if (from == 0 || (to < 0 && !end_of_bb)) return;
-    store_live_locals(ia, from, to);
+    store_live_locals(ia, to);
     _flush_fp_regs(ia, false, true);
 }
 
 void BB_set_register_info(inst_attr *ia, int from, int to, bool end_of_bb) {
     print_codefile_ia(ia, "REG: BB_set_register_info, curr_bbidx=%d, succ_bbidx=%d, end_of_bb=%d\n", from, to,
                       end_of_bb);
-    store_live_locals(ia, from, to);
+    store_live_locals(ia, to);
     _flush_fp_regs(ia, false, true);
 }

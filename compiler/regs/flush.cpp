@@ -1,5 +1,7 @@
 // Storing what registers hold, and dropping what nobody needs.
 
+#include <algorithm>
+
 #include "regs/reg_state.h"
 #include "x86/moves.h"
 
@@ -130,18 +132,13 @@ void _flush_int_regs(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, 
     }
 }
 
-static bool is_dead_at_exit(const inst_attr *ia, const op_desc &op) {
-    return is_op_local(op) && !Is_no_livevar_minfo(ia->minfo) && ia->current_bb > 0 &&
-           !is_in_local_set(ia, ia->BB_tbl[ia->current_bb]->exit_live_locals, op.value);
-}
-
 void _flush_fp_regs(inst_attr *ia, bool force_spill, bool at_bb_boundary) {
     print_codefile_ia(ia, "REG: _flush_fp_regs, force_spill=%d, at_bb_boundary=%d\n", force_spill,
                       at_bb_boundary);
     while (!IS_EMPTY_HW_FP_STACK(ia)) {
         const int slot = fp_slot(ia->hw_fp_stack_top - 1);
         const op_desc op = freg_op(ia, slot);
-        if (at_bb_boundary && is_dead_at_exit(ia, op)) {
+        if (at_bb_boundary && is_op_local(op) && !is_exit_live_local(ia, op.value)) {
             print_codefile_ia(
                 ia, "    saving dead local op=[%c%c %2d] on freg[%2d] is supressed at BB boundary\n",
                 OP_LETTERS(op), slot);

@@ -108,6 +108,11 @@ bool is_exception_live_local(const inst_attr *ia, int local) {
     return is_in_local_set(ia, ia->minfo->handler_live_locals, local);
 }
 
+bool is_exit_live_local(const inst_attr *ia, int local) {
+    if (Is_no_livevar_minfo(ia->minfo)) return true;
+    return is_in_local_set(ia, ia->BB_tbl[ia->current_bb]->exit_live_locals, local);
+}
+
 bool is_in_try_region(const inst_attr *ia) {
     return ia->current_bb > 0 && Is_intry_bbattr(ia->BB_tbl[ia->current_bb]);
 }

@@ -1,5 +1,7 @@
 // Free integer registers; and when there is none, which value has to make room, and where it goes.
 
+#include <algorithm>
+
 #include "regs/reg_state.h"
 #include "x86/moves.h"
 

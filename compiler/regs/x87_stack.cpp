@@ -7,6 +7,8 @@
 //   - Reading a local or constant pushes a copy, which is a new operand-stack entry.
 //   - Calls and returns find the stack empty but for a returned value.
 
+#include <algorithm>
+
 #include "regs/reg_state.h"
 #include "x86/moves.h"
 

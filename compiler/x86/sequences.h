@@ -125,14 +125,6 @@ void gen_memcopy(inst_attr *ia, cattr **slot);
 void gen_tableswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr **slot);
 void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr **slot);
 void gen_athrow(inst_attr *ia, const op_desc &exception, cattr **slot);
-// A test whose failure raises an exception. `compare` says how it compares: 0 reg a with [reg b + value], 2
-// reg a with reg b, 3 reg a with value, 4 test reg a, 5 test [a] with value, 6 [reg b + value] with a, 8 or,
-// 9 xor, 10 not at all. `operand`, `first`, `second`: what the exception reports. Within the scheduling scope
-// the test may be reordered.
-void gen_test_and_throw_as_cs_scope(inst_attr *ia, int cond, int compare, int a, int b, int32_t value,
-                                    int32_t operand, uint32_t code, int32_t first, int32_t second);
-void _gen_test_and_throw_exception(inst_attr *ia, int cond, int compare, int a, int b, int32_t value,
-                                   int32_t operand, uint32_t code, int32_t first, int32_t second);
 void gen_init_try_region(inst_attr *ia, int region);  // a block enters the region
 void gen_sehr_unlink(inst_attr *ia);                  // before a return; destroys ecx alone
 void gen_catch_receive(inst_attr *ia, const op_desc &dst);
@@ -148,7 +140,6 @@ void add_datatable_entry(inst_attr *ia, uint8_t *field_end, const void *value, i
 
 // ================ Code behind the last block, in this order. A section emits what was left for it; in the
 // first pass it counts as much or more.
-void gen_exception_jump_section(inst_attr *ia);
 void gen_invocation_jump_sections(inst_attr *ia);
 void class_cache_miss(inst_attr *ia);
 void gen_resolver_call_section(inst_attr *ia);

@@ -77,10 +77,6 @@ UNBUILT(void, gen_memcopy, (inst_attr *, cattr **))
 UNBUILT(void, gen_tableswitch, (inst_attr *, const op_desc &, int, cattr **))
 UNBUILT(void, gen_lookupswitch, (inst_attr *, const op_desc &, int, cattr **))
 UNBUILT(void, gen_athrow, (inst_attr *, const op_desc &, cattr **))
-UNBUILT(void, gen_test_and_throw_as_cs_scope,
-        (inst_attr *, int, int, int, int, int32_t, int32_t, uint32_t, int32_t, int32_t))
-UNBUILT(void, _gen_test_and_throw_exception,
-        (inst_attr *, int, int, int, int, int32_t, int32_t, uint32_t, int32_t, int32_t))
 UNBUILT(void, gen_init_try_region, (inst_attr *, int))
 UNBUILT(void, gen_sehr_unlink, (inst_attr *))
 UNBUILT(void, gen_catch_receive, (inst_attr *, const op_desc &))
@@ -89,7 +85,6 @@ UNBUILT(void, add_datatable_entry, (inst_attr *, uint8_t *, const void *, int))
 __attribute__((weak)) int decide_fp_mode(inst_attr *) { return CG_FP_53_BITS; }
 __attribute__((weak)) int set_fp_mode(inst_attr *, int) { return CG_FP_53_BITS; }
 
-EMPTY_SECTION(gen_exception_jump_section)
 EMPTY_SECTION(gen_invocation_jump_sections)
 EMPTY_SECTION(class_cache_miss)
 EMPTY_SECTION(gen_resolver_call_section)
