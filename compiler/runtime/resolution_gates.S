@@ -51,6 +51,14 @@ invokenonvirtual:
     gate instanceof_quick, repeat_instanceof
     gate execute_clinit, initialize_at_site
 
+// Where the gate of a direct call returns to when the site stays as it is. In: eax the code to be called; on the stack
+// ebx and eax, as the site has pushed them, and the site's return address.
+    .globl call_unpatched
+call_unpatched:
+    xchg eax, [esp + 4]
+    pop ebx
+    ret
+
 // eax object, edx class, ecx x87 state: without live x87 registers, bits 8 to 15, nothing has to be saved.
     .globl checkcast_quick_quick, instanceof_quick_quick
 checkcast_quick_quick:

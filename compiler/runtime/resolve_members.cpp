@@ -6,12 +6,17 @@
 // return, and the push of the method block that precedes a direct call's first target. Both sites run again
 // after they have been patched.
 //
+// While this thread runs the initialiser of the class, a static access or call is not patched: other threads
+// would pass the site and not wait. It is carried out all the same, and the site asks again the next time.
+//
 // Other threads may be running the site. Its first two bytes become a jump to itself, then the rest is
 // written, then the first two bytes. Threads that patch it at the same time write the same bytes.
 
 #include <cstring>
+#include <map>
 #include <mutex>
 
+#include "memory/code.h"
 #include "runtime/gate_call.h"
 #include "runtime/java_exception.h"
 #include "runtime/runtime.h"
@@ -61,6 +66,24 @@ class Patch {
         __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
     }
 
+    // The same instructions apart from the site, with a jump behind it. Made once; null: no memory.
+    const uint8_t *detour(uint8_t *site) const {
+        constexpr int JUMP_SIZE = 5;
+        constexpr uint8_t JUMP = 0xE9;
+        static std::mutex making;
+        static std::map<const uint8_t *, uint8_t *> detours;
+        std::lock_guard lock(making);
+        uint8_t *&code = detours[site];
+        if (!code) code = static_cast<uint8_t *>(jit_mem_alloc(sizeof bytes + JUMP_SIZE, MEM_ROUTINE));
+        if (!code) return nullptr;
+        // Other contents than these belong to code that is gone; else threads may be running them.
+        if (std::memcmp(code, bytes, n)) std::memcpy(code, bytes, n);
+        uint8_t *end = code + n + JUMP_SIZE;
+        code[n] = JUMP;
+        redirect_call(end, site + n);
+        return code;
+    }
+
   private:
     uint8_t bytes[20];
     int n = 0;
@@ -101,8 +124,16 @@ void patch_field_access(GateCall *call, bool is_static, bool store) {
         if (*fb->signature == 'J' && (store || !(call->eax & HIGH_HALF_UNUSED)))
             patch.add(finished, address + 4);
     }
-    call->stack[MAIN_LINE] -= CALL_SIZE;
-    patch.write(reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE]));
+    auto *site = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE] - CALL_SIZE);
+    if (is_static && !is_initialized(fb->clazz)) {
+        if (const uint8_t *detour = patch.detour(site))
+            call->stack[MAIN_LINE] = reinterpret_cast<uintptr_t>(detour);
+        else
+            vm.signal_error(vm.current_ee(), "java/lang/OutOfMemoryError", nullptr);
+        return;
+    }
+    call->stack[MAIN_LINE] = reinterpret_cast<uintptr_t>(site);
+    patch.write(site);
     print_codefile("field access at %08x: %s.%s %s\n", call->stack[MAIN_LINE], fb->clazz->name, fb->name,
                    fb->signature);
 }
@@ -121,16 +152,23 @@ methodblock *resolve_method(const GateCall *call, bool is_static) {
 
 extern "C" {
 
+void call_unpatched();
+
 VREG void resolve_getfield(GateCall *call) { patch_field_access(call, false, false); }
 VREG void resolve_putfield(GateCall *call) { patch_field_access(call, false, true); }
 VREG void resolve_getstatic(GateCall *call) { patch_field_access(call, true, false); }
 VREG void resolve_putstatic(GateCall *call) { patch_field_access(call, true, true); }
 
-VREG void resolve_direct_call(GateCall *call) {
+// The answer matters to `call_unpatched` alone.
+VREG const void *resolve_direct_call(GateCall *call) {
     constexpr int POPS_AND_RETURN = 3, MAIN_LINE = 2;
     bool is_static = call->eax & STATIC_CALL;
     methodblock *mb = resolve_method(call, is_static);
-    if (!mb || (is_static && !make_initialized(mb->fb.clazz))) return;
+    if (!mb || (is_static && !make_initialized(mb->fb.clazz))) return nullptr;
+    if (is_static && !is_initialized(mb->fb.clazz)) {
+        call->return_address = reinterpret_cast<uint8_t *>(call_unpatched);
+        return mb->CompiledCode;
+    }
     if (!is_static && vm.is_super_call(call->caller_class(), mb)) {
         mb = call->caller_class()->superclass->cbMethodTable->methods[mb->fb.u.offset];
     }
@@ -143,6 +181,7 @@ VREG void resolve_direct_call(GateCall *call) {
     call->stack[MAIN_LINE] -= CALL_SIZE;
     print_codefile("direct call at %08x: %s.%s%s\n", call->stack[MAIN_LINE], mb->fb.clazz->name, mb->fb.name,
                    mb->fb.signature);
+    return nullptr;
 }
 
 // The site is inline:

@@ -1,6 +1,6 @@
 // Sites in compiled code that are resolved at their first run: fields, calls, classes, strings,
-// initialisation. Each is run twice, with the machine refusing first where that matters; other threads race
-// for some.
+// initialisation. Each is run twice, with the machine refusing first where that matters. As long as the
+// class's initialiser runs, the site asks again each time.
 
 #include <atomic>
 #include <cmath>
@@ -170,7 +170,9 @@ void test_fields(ExecEnv *ee) {
             uint64_t fields[3];
         } object{};
         uint64_t storage = 0;
-        int index = add_field(access.signature, access.access, 8);
+        ClassClass *owner = make_class("Owner", object_class);
+        if (access.access & ACC_STATIC) owner->flags = CCF_LOADED;
+        int index = add_field(access.signature, access.access, 8, owner);
         auto *fb = const_cast<fieldblock *>(resolved[index].fb);
         char *place = reinterpret_cast<char *>(&object.fields[1]);
         if (access.access & ACC_STATIC) {
@@ -187,9 +189,13 @@ void test_fields(ExecEnv *ee) {
         call_method(ee, m, words, kind);
         CHECK_CASE(host::take_exception(ee) && *site == 0xE8, access.name);
         refuse = false;
-        for (int round = 0; round < 2; ++round) {
+        for (int round = 0; round < 4; ++round) {
+            initialiser_running = round < 2;
+            initialisations = 0;
             uint64_t result = call_method(ee, m, words, kind);
-            CHECK_CASE(!ee->exception_pending && *site != 0xE8, access.name);
+            bool must_ask_again = (access.access & ACC_STATIC) && initialiser_running;
+            CHECK_CASE(!ee->exception_pending && (*site == 0xE8) == must_ask_again, access.name);
+            CHECK_CASE(initialisations == ((access.access & ACC_STATIC) && round < 3), access.name);
             if (store) {
                 uint64_t stored = 0;
                 std::memcpy(&stored, place, is_wide ? 8 : 4);
@@ -285,6 +291,19 @@ void test_calls(ExecEnv *ee) {
         CHECK(call_int(ee, direct, {40, 0}) == 41);
         CHECK(call_int(ee, special, {7, 40}) == 42);
     }
+
+    ClassClass *cb = make_class("Starting", object_class);
+    cb->flags = CCF_LOADED;
+    Method *early = make_callee("early", ACC_STATIC, 6);
+    early->fb.clazz = cb;
+    Method *call = make_direct_call(add_entry(CONSTANT_Methodref, early), true);
+    initialisations = 0;
+    for (int round = 0; round < 4; ++round) {
+        initialiser_running = round < 2;
+        CHECK(call_int(ee, call, {round, 0}) == round + 6);
+        CHECK(initialisations == std::min(round + 1, 3));
+    }
+
     call_method(ee, make_direct_call(static_method, false), {1, 2});
     check_error(ee, "java/lang/IncompatibleClassChangeError",
                 "java.lang.Object: method first(I)I did not used to be static");
