@@ -41,23 +41,18 @@ static int find_live_locals(methodinformation *minfo, dfq_attr *dfq) {
     return 0;
 }
 
-static int form_tiles(methodinformation *minfo, dfq_attr *) {
+static int count_locals(methodinformation *minfo, dfq_attr *) {
     minfo->method_attrib |= MATTR_ATHROW_DONE;
-    return tile_reg_alloc(minfo, a_bb_minfo(minfo, 0)->local_var_tbl);
+    return Generate_Q_Lvar_Tbl(minfo);
 }
 
-// Without tables of locals, none that an earlier step has left may be read.
-static int drop_local_tables(methodinformation *minfo, dfq_attr *) {
-    if (!Is_no_bb_local_tbl_minfo(minfo)) return 0;
-    for (int i = 0; i < nloop_minfo(minfo); i++) {
-        loopinformation *loop = a_loop_minfo(minfo, i);
-        loop->n_int_local = loop->n_fp_local = 0;
-        loop->int_local_tbl = loop->fp_local_tbl = nullptr;
-    }
-    for (int i = 1; i < nbb_minfo(minfo) - 1; i++) {
-        a_bb_minfo(minfo, i)->local_var_tbl = nullptr;
-        a_bb_minfo(minfo, i)->compact_locals = nullptr;
-    }
+static int compact_method_table(methodinformation *minfo, dfq_attr *) {
+    return compact_BB_locals_tbl(minfo, a_bb_minfo(minfo, 0));
+}
+
+static int compact_block_tables(methodinformation *minfo, dfq_attr *) {
+    for (int i = 1; i < nbb_minfo(minfo) - 1; i++)
+        if (compact_BB_locals_tbl(minfo, a_bb_minfo(minfo, i))) return 1;
     return 0;
 }
 
@@ -71,8 +66,9 @@ static const struct {
     {14, find_loops_again},
     {0, find_live_locals},
     {27, dataflow_athrow},
-    {30, form_tiles},
-    {31, drop_local_tables},
+    {30, count_locals},
+    {31, compact_method_table},
+    {32, compact_block_tables},
 };
 
 int Q_optimization_driver(methodinformation *minfo, int *failure) {

@@ -22,6 +22,12 @@ int stack_regalloc_driver(methodinformation *minfo);
 // Tells that the method is finished; writes a trace.
 void free_stack_regalloc(const methodinformation *minfo);
 
+// ================ Behind the quadruple form: which locals deserve a register
+
+// Counts the uses of every local by block, loop and method, and forms the tiles. 0: done, 1: failed.
+int Generate_Q_Lvar_Tbl(methodinformation *minfo);
+// Turns a block's table into the short list that code generation reads. 0: done, 1: failed.
+int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb);
 // Forms the tiles, the regions in which locals live in registers. Without tables of locals there are none,
 // and loops do not count. 0: done, 1: failed.
 int tile_reg_alloc(methodinformation *minfo, local_entry *method_table);

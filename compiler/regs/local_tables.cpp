@@ -1,0 +1,215 @@
+// Counts how often each block and loop uses each local.
+//
+// Needs the quadruple form. Leaves in block 0 the table of the whole method, in every loop its two tables,
+// the tiles, and in every block that uses locals a compact list of them.
+
+#include "regs/local_tables.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "memory/pool.h"
+#include "regs/stack_regs.h"
+#include "trace/trace.h"
+
+// ================ Uses in a block
+
+namespace {
+
+struct Uses {
+    methodinformation *minfo;
+    bbattribute *bb;
+
+    void count(int local, uint32_t kinds, uint32_t access, uint32_t first_access) const {
+        jit_assert(0 <= local && local < minfo->nlocals);
+        for (local_entry *table : {bb->local_var_tbl, a_bb_minfo(minfo, 0)->local_var_tbl}) {
+            table[local].cnt++;
+            table[local].attrib |= kinds | access;
+        }
+        uint32_t &attrib = bb->local_var_tbl[local].attrib;
+        if (!(attrib & (LREG_FIRST_READ | LREG_FIRST_WRITE))) attrib |= first_access;
+    }
+
+    void count(const dunit *operand, uint32_t access) const {
+        if (!is_local_dunit(operand)) return;
+        const int local = data_dunit(operand);
+        const uint32_t first = access & LREG_READ ? LREG_FIRST_READ : LREG_FIRST_WRITE;
+        switch (Get_type_dunit(operand)) {
+            case QTYPE_NONE:
+                return;
+            case QTYPE_INT:
+                return count(local, LREG_INT_TYPE, access, first);
+            case QTYPE_OBJECT:
+                return count(local, LREG_REF_TYPE | LREG_OBJ_TYPE | LREG_ARRAY_TYPE, access, first);
+            case QTYPE_LONG:
+                count(local, LREG_LONG1_TYPE, access, first);
+                return count(local + 1, LREG_LONG2_TYPE, access, first);
+            case QTYPE_DOUBLE:
+                count(local, LREG_DOUBLE1_TYPE, access, first);
+                return count(local + 1, LREG_DOUBLE2_TYPE, access, first);
+            case QTYPE_FLOAT:
+                return count(local, LREG_FLOAT_TYPE, access, first);
+            case QTYPE_EADDR:
+            case QTYPE_VMPTR:
+                return count(local, LREG_REF_TYPE, access & ~LREG_DEF_OUTSIDE_LOOP, first);
+        }
+        jit_assert(0);
+    }
+};
+
+void count_uses(methodinformation *minfo, bbattribute *bb) {
+    const Uses uses{minfo, bb};
+    const bool plain_loop = (bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_OUTERMOST_GATE)) == BBATTR_WITHIN_LOOP;
+    const uint32_t write = LREG_WRITTEN | (plain_loop ? 0u : LREG_DEF_OUTSIDE_LOOP);
+    for (int i = 0; i < bb->n_code; i++) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        for_each_source(c, [&](const dunit *source) { uses.count(source, LREG_READ); });
+        uses.count(dest_cattr(c), write);
+    }
+}
+
+void dump_method_table(const methodinformation *minfo, const char *state) {
+    const bbattribute *bb = a_bb_minfo(minfo, 0);
+    if (!minfo->debug_file) return;
+    const char *loop = !Is_inloop_bbattr(bb) ? "" : Is_invalidloop_bbattr(bb) ? "IVLOOP" : "VLOOP";
+    print_debugfile_minfo(minfo, "BB[%d]'s BB_locals_tbl(%s), %s\n", 0, state, loop);
+    for (int i = 0; i < minfo->nlocals; i++) {
+        const local_entry &e = bb->local_var_tbl[i];
+        print_debugfile_minfo(minfo, "Var(%3d) idx=%3d, cnt=%3d, attr=%8x\n", i, e.idx, e.cnt, e.attrib);
+    }
+}
+
+void count_all_uses(methodinformation *minfo) {
+    a_bb_minfo(minfo, 0)->local_var_tbl = wmem_new<local_entry>(minfo->wsid, minfo->nlocals);
+    for (bbattribute *bb : reachable_blocks(minfo))
+        bb->local_var_tbl = wmem_new<local_entry>(minfo->wsid_localtbl, minfo->nlocals);
+    dump_method_table(minfo, "initial");
+    for (bbattribute *bb : reachable_blocks(minfo)) count_uses(minfo, bb);
+    dump_method_table(minfo, "final");
+}
+
+// ================ Loops
+
+void make_loop_tables(methodinformation *minfo) {
+    print_debugfile_minfo(minfo, "--- split new lvar tbl loop ---\n");
+    for (int i = 0; i < nloop_minfo(minfo); i++) {
+        loopinformation *loop = a_loop_minfo(minfo, i);
+        const loopattribute *level = outer_linfo(loop);
+        const region_tables t = region_local_tbl(minfo, {level->bb_table, size_t(level->n_bb)}, true);
+        loop->int_local_tbl = t.ints;
+        loop->fp_local_tbl = t.fps;
+        loop->n_int_local = t.n_int;
+        loop->n_fp_local = t.n_fp;
+        const local_entry &ints = t.ints[minfo->nlocals], &fps = t.fps[minfo->nlocals];
+        loop->loop_max_int_stack = ints.idx;
+        loop->loop_min_int_stack = ints.attrib;
+        loop->loop_max_fp_stack = fps.idx;
+        loop->loop_min_fp_stack = fps.attrib;
+        print_debugfile_minfo(minfo, "=========== local table dump loop(new) ===================== \n");
+        dump_region_tables(minfo, t);
+    }
+}
+
+// ================ What remains
+
+compact_locals *compact(methodinformation *minfo, const local_entry *table) {
+    const int n =
+        std::count_if(table, table + minfo->nlocals, [](const local_entry &e) { return e.cnt > 0; });
+    if (n == 0) return nullptr;
+    auto *list = static_cast<compact_locals *>(wmem_alloc(minfo->wsid, (n + 1) * sizeof(compact_local)));
+    for (int i = 0; i < minfo->nlocals; i++)
+        if (table[i].cnt > 0) list->locals[list->count++] = {i, table[i].attrib};
+    return list;
+}
+
+}  // namespace
+
+int Generate_Q_Lvar_Tbl(methodinformation *minfo) {
+    print_debugfile_minfo(minfo, "Entering Generate Q Lvar Tbl\n");
+    wmem_reset(minfo->wsid_localtbl);  // the tables of the stack form
+    if (minfo->maxstack == 0) {
+        a_bb_minfo(minfo, 0)->local_var_tbl = nullptr;
+        minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
+    }
+    if (!Is_no_bb_local_tbl_minfo(minfo)) {
+        count_all_uses(minfo);
+        make_loop_tables(minfo);
+    }
+    tile_reg_alloc(minfo, a_bb_minfo(minfo, 0)->local_var_tbl);
+    a_bb_minfo(minfo, 1)->tile_id = NON_TILE_ID;
+    print_debugfile_minfo(minfo, "Leaving Generate Q Lvar Tbl\n");
+    return 0;
+}
+
+int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb) {
+    jit_assert(bb);
+    bb->compact_locals = bb->local_var_tbl ? compact(minfo, bb->local_var_tbl) : nullptr;
+    if (id_bbattr(bb) != 0) bb->local_var_tbl = nullptr;  // its pool is emptied for the next user
+    bb->const_tbl = nullptr;
+    return 0;
+}
+
+// ================ Sorted tables
+
+static bool has_more_uses(const local_entry &a, const local_entry &b) { return a.cnt > b.cnt; }
+
+region_tables split_local_tbl(methodinformation *minfo, const local_entry *table) {
+    const int n = minfo->nlocals;
+    region_tables t = {wmem_new<local_entry>(minfo->wsid, n + 1), wmem_new<local_entry>(minfo->wsid, n + 1),
+                       0, 0};
+    for (int i = 0; i < n; i++) {
+        const local_entry &e = table[i];
+        if (e.cnt <= 0 || e.attrib & LREG_NOCACHE) continue;
+        jit_assert(e.attrib & (LREG_INT_KINDS | LREG_FP_KINDS));
+        local_entry &to = e.attrib & LREG_INT_KINDS ? t.ints[t.n_int++] : t.fps[t.n_fp++];
+        to = {i, e.attrib, e.cnt, 0};
+    }
+    // Of equals the lower local comes first, so the words of a long stay neighbours.
+    std::stable_sort(t.ints, t.ints + t.n_int, has_more_uses);
+    std::stable_sort(t.fps, t.fps + t.n_fp, has_more_uses);
+    return t;
+}
+
+region_tables region_local_tbl(methodinformation *minfo, std::span<bbattribute *const> blocks,
+                               bool weighted) {
+    const int n = minfo->nlocals;
+    local_entry *sum = wmem_new<local_entry>(minfo->wsid_local, n);
+    const bbattribute *first = blocks.front();
+    local_entry ints = {first->max_int_stack_index, uint32_t(first->min_int_stack_index), 0, 0};
+    local_entry fps = {first->max_fp_stack_index, uint32_t(first->min_fp_stack_index), 0, 0};
+    const auto widen = [](local_entry &range, int max, int min) {
+        range.idx = std::max(range.idx, max);
+        range.attrib = std::min(int(range.attrib), min);
+    };
+    for (const bbattribute *bb : blocks) {
+        widen(ints, bb->max_int_stack_index, bb->min_int_stack_index);
+        widen(fps, bb->max_fp_stack_index, bb->min_fp_stack_index);
+        if (!bb->local_var_tbl) continue;
+        const int64_t weight = weighted ? bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_WITHIN_INNERMOST_LOOP) : 1;
+        for (int i = 0; i < n; i++) {
+            const local_entry &e = bb->local_var_tbl[i];
+            if (e.cnt == 0) continue;
+            sum[i].attrib |= e.attrib;
+            sum[i].cnt = std::min<int64_t>(sum[i].cnt + weight * e.cnt, INT_MAX);
+        }
+    }
+    const region_tables t = split_local_tbl(minfo, sum);
+    t.ints[n] = ints;
+    t.fps[n] = fps;
+    return t;
+}
+
+void dump_region_tables(const methodinformation *minfo, const region_tables &t) {
+    if (!minfo->debug_file) return;
+    const auto dump = [minfo](const char *kind, const local_entry *table, int n) {
+        for (int i = 0; i < n; i++)
+            print_debugfile_minfo(minfo, "Var(%2d) cnt=%3d, attrib=%8x\n", table[i].idx, table[i].cnt,
+                                  table[i].attrib);
+        const local_entry &range = table[minfo->nlocals];
+        print_debugfile_minfo(minfo, "=========== use of %s stack from %d to %d ===========\n", kind,
+                              int(range.attrib), range.idx);
+    };
+    dump("int", t.ints, t.n_int);
+    dump("fp ", t.fps, t.n_fp);
+}
