@@ -1,11 +1,11 @@
-// The blocks of pass 1 compute what the interpreter computes.
+// The blocks of pass 1 compute what the interpreter computes, and so do the quadruples of pass 3.
 //
 // Every static method of the classes below that takes and returns numbers runs both ways, for values of all
 // kinds.
 
 #include <cmath>
 
-#include "java_machine.h"
+#include "quad_form.h"
 #include "stack_form.h"
 #include "unit.h"
 
@@ -76,8 +76,9 @@ std::vector<Arguments> arguments_for(const char *signature) {
     return all;
 }
 
-void compare(const methodinformation *minfo, const Arguments &arguments, ExecEnv *ee) {
-    methodblock *mb = minfo->mb;
+// `run` (const Arguments &) runs the method in the form that is tested.
+template <typename Run>
+void compare(methodblock *mb, const Arguments &arguments, ExecEnv *ee, Run run) {
     ClassClass *cb = mb->fb.clazz;
     std::string name = mb->fb.name;
     for (int word : arguments) name += " " + std::to_string(word);
@@ -89,11 +90,41 @@ void compare(const methodinformation *minfo, const Arguments &arguments, ExecEnv
     const int counter = counter_of(cb);
 
     counter_of(cb) = 17;
-    evaluation e{minfo, ee, arguments, {}};
-    e.locals.resize(minfo->nlocals);
-    evaluate(e, stack_form::execute);
-    CHECK_CASE(outcome_of(mb, e.result, ee) == expected, name.c_str());
+    result = run(arguments);
+    CHECK_CASE(outcome_of(mb, result, ee) == expected, name.c_str());
     CHECK_CASE(counter_of(cb) == counter, name.c_str());
+}
+
+bool compare_stack_form(methodblock *mb, ExecEnv *ee) {
+    test_compile compile(mb, ee);
+    const bool translated = JITTraverseNativeCode(&compile.minfo, ee, 0);
+    CHECK_CASE(translated == !is_refused(mb), mb->fb.name);
+    ee->exec_mode = EXEC_BYTECODE;
+    for (const Arguments &arguments : arguments_for(mb->fb.signature)) {
+        if (!translated) break;
+        compare(mb, arguments, ee, [&](const Arguments &words) {
+            evaluation e{&compile.minfo, ee, words, {}};
+            e.locals.resize(compile.minfo.nlocals);
+            evaluate(e, stack_form::execute);
+            return e.result;
+        });
+    }
+    return translated;
+}
+
+// With locals added, since sets of locals change their form with their size. Gives the number of locals.
+int compare_quadruples(methodblock *mb, int n_added, ExecEnv *ee) {
+    test_compile compile(mb, ee);
+    compile.minfo.nlocals = std::max<int>(compile.minfo.nlocals, 1) + n_added;
+    CHECK_CASE(quad_form::translate(compile), mb->fb.name);
+    ee->exec_mode = EXEC_BYTECODE;
+    for (const Arguments &arguments : arguments_for(mb->fb.signature))
+        compare(mb, arguments, ee, [&](const Arguments &words) {
+            host::MethodResult result{};
+            quad_form::run_body(&compile.minfo, words.data(), &result, ee);
+            return result;
+        });
+    return compile.minfo.nlocals;
 }
 
 int run_methods(const char *class_name, ExecEnv *ee) {
@@ -102,13 +133,10 @@ int run_methods(const char *class_name, ExecEnv *ee) {
     int n_methods = 0;
     for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
         if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V")) continue;
-        test_compile compile(mb, ee);
-        const bool translated = JITTraverseNativeCode(&compile.minfo, ee, 0);
-        CHECK_CASE(translated == !is_refused(mb), mb->fb.name);
-        if (!translated) continue;
-        ee->exec_mode = EXEC_BYTECODE;
-        for (const Arguments &arguments : arguments_for(mb->fb.signature))
-            compare(&compile.minfo, arguments, ee);
+        if (!compare_stack_form(mb, ee)) continue;
+        const int n_locals = compare_quadruples(mb, 0, ee);
+        for (int total : {29, 30, 32, 33, 200})
+            if (total > n_locals) CHECK(compare_quadruples(mb, total - n_locals, ee) == total);
         ++n_methods;
     }
     return n_methods;

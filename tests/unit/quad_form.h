@@ -6,6 +6,7 @@
 #pragma once
 
 #include <map>
+#include <utility>
 
 #include "control/driver.h"
 #include "evaluate.h"
@@ -634,14 +635,20 @@ inline bool execute(Frame &f, cattr *c) {
 
 // ---- Whole methods
 
-// Runs the compiler's passes up to code generation. False: the method stays interpreted.
+// The compiler's passes. The machine itself shall interpret while the evaluator runs, so it is left with
+// none.
+inline const std::span<const Pass> passes = std::exchange(compile_passes, {});
+
+// Runs the passes up to code generation. False: the method stays interpreted.
 inline bool translate(test_compile &compile) {
-    compile.minfo.method_attrib |= MATTR_NO_BB_LOCAL_TBL;
     compile.minfo.option_b |= B_NINLINE_ARRAYCOPY;
     Attempt attempt{&compile.minfo, compile.ee, 0};
     try {
-        for (const Pass &pass : compile_passes)
+        for (const Pass &pass : passes) {
+            // The simulation of the operand stack keeps tables of locals, which the rest cannot use yet.
+            if (std::strcmp(pass.name, "quads") == 0) compile.minfo.method_attrib |= MATTR_NO_BB_LOCAL_TBL;
             if (pass.number < CODE_GENERATION && !pass.only_optimizing && !pass.run(attempt)) return false;
+        }
     } catch (const AttemptAbandoned &abandoned) {
         if (abandoned.for_good) return false;
         throw;
@@ -653,9 +660,11 @@ inline bool translate(test_compile &compile) {
 inline const methodinformation *translation(methodblock *mb, ExecEnv *ee) {
     static std::map<methodblock *, const methodinformation *> known;
     if (auto found = known.find(mb); found != known.end()) return found->second;
+    void *frames = ee->compile_frames;
     auto *compile = new test_compile(mb, ee);
     const bool done = translate(*compile);
     ee->exec_mode = EXEC_BYTECODE;
+    ee->compile_frames = frames;  // the pools of this one stay
     return known[mb] = done ? &compile->minfo : nullptr;
 }
 
