@@ -348,16 +348,8 @@ struct inst_attr : reg_info {
 enum CodegenFlags : uint32_t {
     CG_SCHEDULING_SCOPE = 0x1,  // instructions go through the scheduling buffer
     CG_NOT_SCHEDULED = 0x10,    // no scheduling in this pass
-    CG_FP_SPECIAL_CONST = 0x100,
-    CG_FP_24_BITS = 0x200,  // x87 precision in force
-    CG_FP_MODE_FREE = 0x400,
-    CG_FP_SPILL_USED = 0x800,
-    CG_FP_SPECIAL_CONST2 = 0x1000,
-    CG_FP_53_BITS = 0x2000,
-    CG_FP_SPILL_4 = 0x4000,  // size of the frame's floating-point spill area
+    CG_FP_SPILL_4 = 0x4000,     // size of the frame's floating-point spill area
     CG_FP_SPILL_8 = 0x8000,
-    CG_ROUNDED_DOUBLE = 0x20000,
-    CG_ROUNDED_FLOAT = 0x40000,
 };
 
 inline bool is_CS_scope(const inst_attr *ia) { return ia->flags & CG_SCHEDULING_SCOPE; }

@@ -38,6 +38,10 @@ int query_fp_oprnd(const inst_attr *ia, const op_desc &op) {
     const int slot = _query_fp_oprnd(ia, op, true);
     return slot < 0 ? -1 : _freg_num(ia, slot);
 }
+int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op) {
+    const int slot = _query_fp_oprnd(ia, op, false);
+    return slot < 0 ? -1 : _freg_num(ia, slot);
+}
 bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op) {
     return _query_int_oprnd(ia, op, false) >= 0;
 }
@@ -201,10 +205,10 @@ void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_
     }
     const bool through = write_thru || is_written_through(ia, op);
     if (holder >= 0 && holder != slot) {  // the value was popped into the register that caches the local
-        jit_assert(is_op_ST(freg_op(ia, slot)));
+        jit_assert(is_op_ST(freg_op(ia, slot)) || is_op_register(freg_op(ia, slot)));
         set_masks(s.dirty, holder, !through);
         set_masks(s.valid, holder, true);
-        pop_fp_entry(ia);
+        if (is_op_ST(freg_op(ia, slot))) pop_fp_entry(ia);
         vacate_freg(ia, slot);
         --ia->hw_fp_stack_top;
         return;

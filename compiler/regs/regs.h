@@ -75,6 +75,7 @@ void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &lower, const op_desc 
 // ================ Questions. None emits code; -1: in no register.
 int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value
 int query_fp_oprnd(const inst_attr *ia, const op_desc &op);
+int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);  // position assigned to it, loaded or not
 bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // has a register, loaded or not
 bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_cached_oprnd(const inst_attr *ia, const op_desc &op);

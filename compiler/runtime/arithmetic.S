@@ -5,7 +5,7 @@
     .intel_syntax noprefix
     .text
 
-// ---- Powers, logarithm, exponential: the C library's, so that they agree with the interpreter's to the last bit.
+// ---- Powers, logarithm, exponential, angles: the C library's, so that they agree with the interpreter's to the last bit.
 // All integer registers and the rest of the x87 stack are kept.
 
 #define X87_STATE_SIZE 108
@@ -37,6 +37,9 @@ name: \
 MATH_ROUTINE(powerof, fstp qword ptr [esp + 8]; fstp qword ptr [esp], java_pow)
 MATH_ROUTINE(logof, fstp qword ptr [esp], log)
 MATH_ROUTINE(expof, fstp qword ptr [esp], exp)
+MATH_ROUTINE(sineof, fstp qword ptr [esp], sin)
+MATH_ROUTINE(cosineof, fstp qword ptr [esp], cos)
+MATH_ROUTINE(tangentof, fstp qword ptr [esp], tan)
 
 // The conversion of st(0) to an integer has failed: eax becomes Java's int, eax and edx the high and the low half of
 // its long. st(0) stays; the x87 exception flags are cleared.

@@ -41,6 +41,14 @@ VREG void *CompiledCodePC(void *frame, methodblock *mb);
 // Option UNWIND_STACK, copied at start-up: methods save only the registers that they use.
 extern bool unwind_stack;
 
+// ---- st(0) -> st(0), for compiled code: the C library's, as the interpreter uses them. Keep all other
+// registers.
+extern "C" {
+void sineof();
+void cosineof();
+void tangentof();
+}
+
 // ---- Gates: what `CompiledCode` of a method leads to before it is compiled.
 //
 // The gate record is the method's 36-byte code-info record (`mb->code_info`).

@@ -132,7 +132,6 @@ void emit_invoke(const Operation &o) {
     for_each_source(o.c, [&](const dunit *source) {
         if (is_local_dunit(source)) receiver = set_operand_int(o.c, source);
     });
-    const int mode = set_fp_mode(o.ia, 0);
     prepare_call(o.ia, o.slot);
     if (Is_UnResolve(o.c))
         gen_unresolved_invoke(o.ia, receiver, o.slot);
@@ -140,7 +139,6 @@ void emit_invoke(const Operation &o) {
         gen_resolved_invoke(o.ia, receiver, o.slot);
     release_call_arguments(o.ia, o.slot);
     gen_invoke_result(o.ia, o.any(dest_cattr(o.c)), o.slot);
-    set_fp_mode(o.ia, mode);
 }
 
 // One word after the other, the last one first.
@@ -179,10 +177,8 @@ void emit_others(const Operation &o) {
     inst_attr *ia = o.ia;
     switch (Get_OTHERS_OP(o.c)) {
         case OTHERS_OP_RETURN:
-            set_fp_mode(ia, 0);
             return gen_return_void(ia);
         case OTHERS_OP_RET: {
-            set_fp_mode(ia, 0);
             BB_reg_finalize(ia, ia->current_bb, -1, true);
             const int reg = _get_rd_int_oprnd(ia, o.int1());
             gen_jmp_gr(ia, ireg_to_reg(reg));
@@ -406,7 +402,6 @@ void emit_operation(const Operation &o) {
             print_codefile_ia(ia, "-- catcher entry point\n");
             return gen_catch_receive(ia, o.int_dst());
         case OPC_ATHROW:
-            set_fp_mode(ia, 0);
             return emit_thrown(o);
         case OPC_JSR:
             return emit_jsr(o);
@@ -416,14 +411,11 @@ void emit_operation(const Operation &o) {
 
         case OPC_IRETURN:
         case OPC_ARETURN:
-            set_fp_mode(ia, 0);
             return gen_return_int(ia, o.int1(), o.slot);
         case OPC_LRETURN:
-            set_fp_mode(ia, 0);
             return gen_return_long(ia, o.long1(), o.slot);
         case OPC_FRETURN:
         case OPC_DRETURN:
-            set_fp_mode(ia, 0);
             return gen_return_fp(ia, o.fp1(), o.slot);
         default:
             bad_opcode(o);

@@ -175,6 +175,7 @@ int _gen_fcomp_fr(inst_attr *ia, int i, int st0);
 int _gen_fcomi_fr(inst_attr *ia, int i, int st0);
 int _gen_fcomip_fr(inst_attr *ia, int i, int st0);
 int _gen_fcomipp_fr(inst_attr *ia, int i, int st0);
+int _gen_sahf(inst_attr *ia);  // ah, from the status word, to the flags
 // reg_1 op= reg_2; with `pop` reg_2 is ST(0) and goes. subr and divr exchange the operands of the operation.
 int _gen_fadd_fr_fr(inst_attr *ia, int reg_1, int reg_2, bool pop);
 int _gen_fsub_fr_fr(inst_attr *ia, int reg_1, int reg_2, bool pop);

@@ -31,6 +31,13 @@ int _gen_fnstsw_ax(inst_attr *ia) {
     note_register(ia, EAX);
     return plain(ia, "fnstsw ax", 0xDF, 0xE0);
 }
+int _gen_sahf(inst_attr *ia) {
+    Instruction i;
+    begin_instruction(i, ia);
+    SAY(i, "  sahf");
+    put_byte(i, 0x9E);
+    return end_instruction(i);
+}
 int _gen_fld_const(inst_attr *ia, int value) {
     return value ? plain(ia, "fld1", 0xD9, 0xE8) : plain(ia, "fldz", 0xD9, 0xEE);
 }

@@ -120,7 +120,6 @@ uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
     for (int i = 0; i < nbb_minfo(minfo); ++i) ia->BB_tbl[i]->attr &= ~BBATTR_MARKED;
 
     gen_prologue(ia, glue_size);
-    set_fp_mode(ia, decide_fp_mode(ia));
     prepare_reg_alloc(ia);
     for (int i = 0; i < nbb_minfo(minfo); ++i) ia->BB_tbl[i]->initial_sp_offset = current_sp_offset_ia_md(ia);
     jit_assert(minfo->dfs_list[0] == 0 && minfo->dfs_list[1] == 1 &&

@@ -35,8 +35,6 @@ int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, 
                           cattr **slot);
 
 // ================ float and double
-int decide_fp_mode(inst_attr *ia);            // CG_FP_24_BITS or CG_FP_53_BITS
-int set_fp_mode(inst_attr *ia, int request);  // CG_FP_..., 0: what calls expect; gives the mode before
 int gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot);  // stores emitted ahead
 int gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
              cattr **slot);  // the same

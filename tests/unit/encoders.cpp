@@ -237,6 +237,7 @@ static const struct Row {
     {"DE D9", "fcompp", [](ia_t ia) { return _gen_fcompp(ia, 1, 0); }},
     {"DB F2", "fcomi ST, ST(2)", [](ia_t ia) { return _gen_fcomi_fr(ia, 2, 0); }},
     {"DF F1 DD D8", "fcomip ST, ST(1)", [](ia_t ia) { return _gen_fcomipp_fr(ia, 1, 0); }},
+    {"9E", "sahf", _gen_sahf},
     {"D8 D3", "fcom ST(3)", [](ia_t ia) { return _gen_fcom_fr(ia, 3, 0); }},
     {"D8 D9", "fcomp ST(1)", [](ia_t ia) { return _gen_fcomp_fr(ia, 1, 0); }},
     // ---- padding

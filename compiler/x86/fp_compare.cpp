@@ -1,0 +1,108 @@
+// Compares of floats and doubles.
+//
+// A compare answers -1, 0 or 1, and one of the two others when an operand is no number: `unordered` is JMP_LT
+// for -1, JMP_GT for 1. The processor's flags are those of an unsigned compare, all set without an order; so
+// "below" is true then, and "above" false. With the first operand on top, "below" is the answer -1 of the one
+// kind; with the second on top, it is the answer 1 of the other.
+
+#include "ir/processor.h"
+#include "regs/regs.h"
+#include "trace/trace.h"
+#include "x86/fp_operands.h"
+#include "x86/x86.h"
+
+namespace {
+
+bool second_on_top(int unordered) { return unordered == JMP_GT; }
+
+// Pops both into the status word.
+void compare_and_pop(inst_attr *ia, int top, int below) {
+    gen_fcompp(ia, below, top);
+    gen_fnstsw_ax(ia);
+    _free_fp_reg(ia, top);
+    _free_fp_reg(ia, below);
+}
+
+// Sets the flags.
+void compare_for_order(inst_attr *ia, int top, int below) {
+    if (IS_CMOV_SUPPORTED) {
+        UnscheduledCode here(ia);
+        _gen_fcomipp_fr(ia, FPR1, FPR0);
+        _free_fp_reg(ia, top);
+        _free_fp_reg(ia, below);
+        return;
+    }
+    const int status = _alloc_int_reg(ia, RM_EAX);
+    compare_and_pop(ia, top, below);
+    UnscheduledCode here(ia);
+    _gen_sahf(ia);
+    _free_int_reg(ia, status);
+}
+
+// Equal operands: C3 alone is set.
+void compare_for_equality(inst_attr *ia, int top, int below) {
+    constexpr int CONDITION = 0x4500, C3 = 0x4000;
+    const int status = _alloc_int_reg(ia, RM_EAX);
+    compare_and_pop(ia, top, below);
+    gen_alu_gr_i4(ia, gen_and, EAX, CONDITION);
+    gen_cmp_gr_i4(ia, EAX, C3);
+    _free_int_reg(ia, status);
+}
+
+void load_both(inst_attr *ia, const op_desc &below_op, const op_desc &top_op, cattr **slot, int *below,
+               int *top) {
+    *below = get_fp_src_oprnd(ia, below_op, slot);
+    *top = get_fp_src_oprnd(ia, top_op, slot);
+}
+
+}  // namespace
+
+int gen_fcmp2_jmp(inst_attr *ia, int unordered, int kind, const op_desc &src1, const op_desc &src2,
+                  cattr **slot) {
+    int top, below;
+    const bool exchanged = second_on_top(unordered);
+    load_both(ia, exchanged ? src1 : src2, exchanged ? src2 : src1, slot, &below, &top);
+    invalidate_lastuse_oprnd(ia, src1);
+    invalidate_lastuse_oprnd(ia, src2);
+    if (kind == JMP_EQ || kind == JMP_NE) {
+        compare_for_equality(ia, top, below);
+        return kind;
+    }
+    compare_for_order(ia, top, below);
+    switch (kind) {
+        case JMP_LT:
+            return exchanged ? JMP_AB : JMP_B;
+        case JMP_GE:
+            return exchanged ? JMP_BE : JMP_AE;
+        case JMP_LE:
+            return exchanged ? JMP_AE : JMP_BE;
+        default:
+            jit_assert(kind == JMP_GT);
+            return exchanged ? JMP_B : JMP_AB;
+    }
+}
+
+void gen_fcmp2(inst_attr *ia, int unordered, const op_desc &dst, const op_desc &src1, const op_desc &src2,
+               cattr **slot) {
+    if (!is_op_vacant(dst)) {
+        int top, below;
+        const bool exchanged = second_on_top(unordered);
+        load_both(ia, exchanged ? src1 : src2, exchanged ? src2 : src1, slot, &below, &top);
+        const int result = _get_rd_int_oprnd(ia, dst, true), reg = ireg_to_reg(result);
+        compare_for_order(ia, top, below);
+        const int above = exchanged ? -1 : 1;
+        {
+            UnscheduledCode here(ia);
+            _gen_move_gr_i4(ia, reg, above);
+            const ForwardJump if_above = gen_jcc_forward(ia, JMP_AB);
+            _gen_move_gr_i4(ia, reg, -above);
+            const ForwardJump if_below = gen_jcc_forward(ia, JMP_B);
+            _gen_move_gr_i4(ia, reg, 0);
+            gen_land_here(ia, if_above);
+            gen_land_here(ia, if_below);
+        }
+        _assoc_int_oprnd(ia, dst, result);
+    }
+    invalidate_lastuse_oprnd(ia, src1);
+    invalidate_lastuse_oprnd(ia, src2);
+}
