@@ -1,4 +1,4 @@
-// Conversions between int, long, float and double.
+// Conversions between integers and floating-point numbers.
 //
 // Numbers that a processor cannot convert to int or long give 0x80000000 in the highest word; the code behind
 // the last block then finds out what Java wants.
@@ -9,14 +9,6 @@
 #include "x86/fp_operands.h"
 #include "x86/sp_map.h"
 #include "x86/x86.h"
-
-void gen_i2l(inst_attr *ia, const op_pair &dst, const op_desc &src) {
-    gen_move_LL(ia, dst, {src, VACANT_OP});
-}
-void gen_l2i(inst_attr *ia, const op_desc &dst, const op_pair &src) {
-    gen_move_II(ia, dst, src.low, true);
-    invalidate_lastuse_oprnd(ia, src.high);
-}
 
 // ================ To float and double
 
