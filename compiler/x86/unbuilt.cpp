@@ -9,20 +9,6 @@
 #define EMPTY_SECTION(name) \
     __attribute__((weak)) void name(inst_attr *) {}
 
-UNBUILT(void, gen_move_II, (inst_attr *, const op_desc &, const op_desc &, bool))
-UNBUILT(void, gen_iop2, (inst_attr *, int, const op_desc &, const op_desc &, const op_desc &, cattr **))
-UNBUILT(void, gen_iop1, (inst_attr *, int, cattr **, cattr **, const op_desc &, const op_desc &))
-UNBUILT(void, gen_pindown, (inst_attr *, const op_desc &, const op_desc &))
-UNBUILT(void, gen_cmp_II, (inst_attr *, const op_desc &, const op_desc &, cattr **, bool))
-UNBUILT(void, gen_cmove_II,
-        (inst_attr *, const op_desc &, const op_desc &, const op_desc &, const op_desc &, const op_desc &,
-         cattr **))
-UNBUILT(void, gen_move_LL, (inst_attr *, const op_pair &, const op_pair &))
-UNBUILT(void, gen_long_op2, (inst_attr *, int, const op_pair &, const op_pair &, const op_pair &, cattr **))
-UNBUILT(void, gen_long_shift, (inst_attr *, int, const op_pair &, const op_pair &, const op_desc &, cattr **))
-UNBUILT(void, gen_long_op1, (inst_attr *, int, const op_pair &, const op_pair &, cattr **))
-UNBUILT(void, gen_long_compare, (inst_attr *, const op_desc &, const op_pair &, const op_pair &))
-UNBUILT(int, gen_long_compare_jump, (inst_attr *, int, const op_pair &, const op_pair &, cattr **))
 UNBUILT(void, gen_aload_int, (inst_attr *, const op_desc &, const op_desc &, const op_desc &, cattr **))
 UNBUILT(void, gen_aload_long, (inst_attr *, const op_pair &, const op_desc &, const op_desc &, cattr **))
 UNBUILT(void, gen_aload_fp, (inst_attr *, const op_desc &, const op_desc &, const op_desc &, cattr **))
@@ -65,7 +51,6 @@ UNBUILT(void, gen_class_initialization, (inst_attr *, cattr **))
 UNBUILT(void, gen_memcopy, (inst_attr *, cattr **))
 UNBUILT(void, gen_tableswitch, (inst_attr *, const op_desc &, int, cattr **))
 UNBUILT(void, gen_lookupswitch, (inst_attr *, const op_desc &, int, cattr **))
-UNBUILT(void, gen_athrow, (inst_attr *, const op_desc &, cattr **))
 UNBUILT(void, gen_init_try_region, (inst_attr *, int))
 UNBUILT(void, gen_sehr_unlink, (inst_attr *))
 UNBUILT(void, gen_catch_receive, (inst_attr *, const op_desc &))
