@@ -51,7 +51,7 @@ def difference(expected, actual, expected_name, actual_name):
 
 
 class Program:
-    """A Java program of tests/programs or examples."""
+    """A Java program of tests/programs or examples, or a kernel of the benchmark, which then runs one round."""
 
     def __init__(self, build, source):
         self.machine, self.classes, self.source = build / "morav", build / "programs", source
@@ -146,7 +146,8 @@ def test_program(program):
 def main():
     build, words = Path(sys.argv[1]), sys.argv[3:]
     unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
-    sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java")]
+    sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java"),
+               *ROOT.glob("bench/kernels/*.java")]
     jobs = [(path.name, test_unit, path) for path in unit]
     jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
              if source.suffix == ".j" or "void main(" in source.read_text()]
