@@ -1,4 +1,4 @@
-// The printed form of methods of each shape, against files that somebody has read.
+// The printed forms of methods of each shape, blocks and quadruples, against files that somebody has read.
 //
 // A text that differs is left beside this program, to be read before it replaces the file in forms/.
 
@@ -7,7 +7,7 @@
 
 #include "bytecode/bytecode.h"
 #include "dump/dump.h"
-#include "java_machine.h"
+#include "quad_form.h"
 #include "unit.h"
 
 // Blocks, order, loops and subroutines, then the operations. The record before them holds addresses.
@@ -23,18 +23,27 @@ static std::string printed_form(const methodinformation *minfo) {
     return all.substr(all.find("bb_table[bb_num"));
 }
 
+static void compare_text(const methodinformation *minfo, const std::string &name) {
+    const std::string actual = printed_form(minfo);
+    std::ifstream file(build_folder() / "../../tests/unit/forms" / name);
+    std::stringstream expected;
+    expected << file.rdbuf();
+    CHECK_CASE(actual == expected.str(), name.c_str());
+    if (actual != expected.str()) std::ofstream(build_folder() / "unit" / name) << actual;
+}
+
 static void compare(const char *class_name, const char *method, ExecEnv *ee) {
     ClassClass *cb = host::find_class(class_name, ee);
     methodblock *mb = cb->methods;
     while (std::strcmp(mb->fb.name, method) != 0) ++mb;
-    test_compile compile(mb, ee);
-    CHECK_CASE(JITTraverseNativeCode(&compile.minfo, ee, 0), method);
-    const std::string actual = printed_form(&compile.minfo), name = std::string(method) + ".txt";
-    std::ifstream file(build_folder() / "../../tests/unit/forms" / name);
-    std::stringstream expected;
-    expected << file.rdbuf();
-    CHECK_CASE(actual == expected.str(), method);
-    if (actual != expected.str()) std::ofstream(build_folder() / "unit" / name) << actual;
+    {
+        test_compile stack_form(mb, ee);
+        CHECK_CASE(JITTraverseNativeCode(&stack_form.minfo, ee, 0), method);
+        compare_text(&stack_form.minfo, std::string(method) + ".txt");
+    }
+    test_compile quadruples(mb, ee);
+    CHECK_CASE(quad_form::translate(quadruples), method);
+    compare_text(&quadruples.minfo, std::string(method) + ".quads.txt");
 }
 
 static int test(ExecEnv *ee) {
