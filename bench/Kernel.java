@@ -4,8 +4,9 @@ public abstract class Kernel {
     abstract int round();
 
     /**
-     * Prints the checksum of one round. With arguments SAMPLES and MILLIS it goes on to print, as often as asked, how many
-     * nanoseconds a round takes, on the average of as many as fill the time. What is done only once is left out.
+     * Prints the checksum of one round. With arguments SAMPLES and MILLIS it goes on to print, as often as asked,
+     * how many nanoseconds a round takes, on the average of as many as fill the time. What is done only once is
+     * left out.
      */
     void measure(String[] args) {
         int checksum = round();

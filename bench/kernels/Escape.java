@@ -15,7 +15,9 @@ public class Escape extends Kernel {
     int round() {
         int sum = 0;
         for (int row = 0; row < 24; row++) {
-            for (int column = 0; column < 40; column++) sum += (row + 1) * steps(column / 13.0 - 2.1, row / 10.0 - 1.15);
+            for (int column = 0; column < 40; column++) {
+                sum += (row + 1) * steps(column / 13.0 - 2.1, row / 10.0 - 1.15);
+            }
         }
         return sum;
     }

@@ -5,11 +5,14 @@
 enum { PUSH, LOAD, STORE, ADD, MULTIPLY, XOR, JUMP_IF_LESS, STOP };
 
 // a = 1; for (i = 0; i < 5000; i = i + 1) a = a * 31 + i ^ a;
+// clang-format off
 static uint32_t program[] = {
-    PUSH, 1, STORE, 0,  PUSH,     0,     STORE, 1,                                        // before the loop
-    LOAD, 0, PUSH,  31, MULTIPLY, LOAD,  1,     ADD,  LOAD, 0,    XOR,  STORE,        0,  // a
-    LOAD, 1, PUSH,  1,  ADD,      STORE, 1,     LOAD, 1,    PUSH, 5000, JUMP_IF_LESS, 8, STOP,  // i
+    PUSH, 1, STORE, 0, PUSH, 0, STORE, 1,
+    LOAD, 0, PUSH, 31, MULTIPLY, LOAD, 1, ADD, LOAD, 0, XOR, STORE, 0,
+    LOAD, 1, PUSH, 1, ADD, STORE, 1,
+    LOAD, 1, PUSH, 5000, JUMP_IF_LESS, 8, STOP,
 };
+// clang-format on
 
 static int32_t run(const uint32_t *program, uint32_t *variables, uint32_t *stack) {
     int top = -1, at = 0;
