@@ -133,7 +133,7 @@ int run_methods(const char *class_name, ExecEnv *ee) {
     int n_methods = 0;
     for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
         if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V")) continue;
-        if (!compare_stack_form(mb, ee)) continue;
+        if (!compare_stack_form(mb, ee) || quad_form::is_refused_later(mb)) continue;
         const int n_locals = compare_quadruples(mb, 0, ee);
         for (int total : {29, 30, 32, 33, 200})
             if (total > n_locals) CHECK(compare_quadruples(mb, total - n_locals, ee) == total);
@@ -144,7 +144,7 @@ int run_methods(const char *class_name, ExecEnv *ee) {
 
 int test(ExecEnv *ee) {
     int n_methods = 0;
-    for (const char *name : {"Shapes", "Corners", "Opcodes"}) n_methods += run_methods(name, ee);
+    for (const char *name : {"Shapes", "Corners", "Opcodes", "Slots"}) n_methods += run_methods(name, ee);
     std::printf("%d methods\n", n_methods);
     return finish();
 }
