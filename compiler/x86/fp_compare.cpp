@@ -88,7 +88,7 @@ void gen_fcmp2(inst_attr *ia, int unordered, const op_desc &dst, const op_desc &
         int top, below;
         const bool exchanged = second_on_top(unordered);
         load_both(ia, exchanged ? src1 : src2, exchanged ? src2 : src1, slot, &below, &top);
-        const int result = _get_rd_int_oprnd(ia, dst, true), reg = ireg_to_reg(result);
+        const int result = _set_rd_int_oprnd(ia, dst, ANY_REG & ~RM_EAX, 0, true), reg = ireg_to_reg(result);
         compare_for_order(ia, top, below);
         const int above = exchanged ? -1 : 1;
         {

@@ -7,13 +7,9 @@
 
 #include <random>
 
-#include "codegen_context.h"
 #include "operators.h"
-#include "regs/regs.h"
+#include "straight_code.h"
 #include "unit.h"
-#include "x86/linkage.h"
-#include "x86/moves.h"
-#include "x86/sequences.h"
 
 constexpr int N_INTS = 8, N_LONGS = 4, N_LOCALS = N_INTS + 2 * N_LONGS;
 constexpr int32_t INTS[] = {0,  1,  -1, 2,   -2,  3,    5,     7,         -6,        10,           31,
@@ -203,29 +199,10 @@ struct Program {
 
 // ================ Code
 
-struct Compiler {
-    codegen_context c{"()V"};
-    inst_attr *ia = &c.ia;
-    bbattribute blocks[3]{};
-    bbattribute *table[3] = {&blocks[0], &blocks[1], &blocks[2]};
-    local_spill spills[N_LOCALS];
+struct Compiler : StraightCode {
     dunit units[4];
-    cattr record{};
-    cattr *slot = &record;
 
-    Compiler() {
-        c.minfo.code_file = nullptr;
-        c.minfo.bb_table = ia->BB_tbl = table;
-        c.minfo.n_bb = 3;
-        c.minfo.nlocals = N_LOCALS;
-        c.minfo.maxstack = 4;
-        c.minfo.n_invoke = 1;
-        c.minfo.method_attrib = MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
-        ia->spill_table = spills;
-        blocks[1].code = &slot;
-        blocks[1].n_code = 1;
-        cs_method_init(ia);
-    }
+    Compiler() : StraightCode(N_LOCALS, N_INTS) {}
 
     // Local of word 0 of each; a long's high word comes first.
     static int int_local(int i) { return i; }
@@ -309,62 +286,16 @@ struct Compiler {
         CHECK(ia->curr_int_reg_status.hot == 0);
     }
 
-    // void f(State *): the locals come from there and go back.
-    void pass(int pass, const Program &program, bool scheduled) {
-        c.start_pass(pass);
-        ia->flags = scheduled && pass == 2 ? 0 : uint32_t{CG_NOT_SCHEDULED};
-        if (pass == 1) std::fill_n(spills, N_LOCALS, local_spill{});
-        ia->md.n_throws = 0;
-        ia->current_bb = 0;
-        init_use_regs(ia);
-        gen_frame_allocate(ia);
-        transfer(true);
-        ia->current_bb = 1;
-        initialize_reg_alloc(ia, c.minfo.wsid);
-        BB_reg_initialize(ia, 1);
-        open_CS_scope(ia);
-        for (const Operation &o : program.operations) emit(o);
-        BB_flush_registers(ia, false);
-        close_CS_scope(ia);
-        ia->current_bb = 0;
-        transfer(false);
-        gen_restore_csr(ia);
-        gen_frame_release(ia);
-        _gen_ret(ia);
-    }
-
-    void transfer(bool in) {
-        _gen_move_gr_mem(ia, EAX, ESP, 0, 0, 4 - ia->md.current_sp_offset, SZ_DWORD, SEG_NONE);
-        for (int local = 0; local < N_LOCALS; ++local) {
-            const int word = local < N_INTS ? local : local ^ 1;  // longs have their low word first here
-            const int disp = local_index_to_c_ofst(ia, local, false) - ia->md.current_sp_offset;
-            if (in) {
-                _gen_move_gr_mm(ia, ECX, EAX, 0, 0, 4 * word);
-                _gen_move_mm_gr(ia, ESP, 0, 0, disp, ECX, SZ_DWORD);
-            } else {
-                _gen_move_gr_mm(ia, ECX, ESP, 0, 0, disp);
-                _gen_move_mm_gr(ia, EAX, 0, 0, 4 * word, ECX, SZ_DWORD);
-            }
-        }
-    }
-
     bool runs_right(const Program &program, int processor, bool scheduled) {
-        processor_type = processor;
-        IS_CMOV_SUPPORTED = processor == PENTIUM_PRO;
-        pass(1, program, scheduled);
-        const int counted = ia->byte_count;
-        assign_spill_slots(ia);
-        pass(2, program, scheduled);
-        CHECK(ia->CP - c.code <= counted);
         State state = program.start;
-        reinterpret_cast<void (*)(State *)>(c.code)(&state);
+        run(&state, processor, scheduled, [&] {
+            for (const Operation &o : program.operations) emit(o);
+        });
         bool same = true;
         for (int i = 0; i < N_INTS; ++i)
             same &= !program.int_lives[i] || state.ints[i] == program.end.ints[i];
         for (int i = 0; i < N_LONGS; ++i)
             same &= !program.long_lives[i] || state.longs[i] == program.end.longs[i];
-        wmem_rewind(c.minfo.wsid);
-        cs_method_init(ia);
         return same;
     }
 };

@@ -7,6 +7,7 @@
 #include <type_traits>
 
 #include "ir/opcodes.h"
+#include "trace/assert.h"
 
 // False: division by zero.
 template <typename T>
