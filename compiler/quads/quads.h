@@ -1,11 +1,13 @@
 // Pass 3, second half: every operation gets explicit operands, and the passes that work on them.
 //
-//   transform.cpp   what operations do silently becomes operations: checks, argument copies, dispatch
-//   shuffles.cpp    dup and swap become moves
-//   invokes.cpp     the steps of a call
-//   generate.cpp    stack slots become locals; operand_rules.cpp gives the operands of each opcode
-//   driver.cpp      the order of all passes
-//   dataflow.h      the solver of dataflow problems; liveness.cpp, throw_paths.cpp use it
+//   driver.cpp           the order of all passes
+//   transform.cpp        what operations do silently becomes operations; checks.cpp, invokes.cpp,
+//                        arraycopy.cpp and shuffles.cpp do it for their families
+//   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
+//   liveness.cpp         which locals live where
+//   throw_paths.cpp      blocks that cannot but throw, or call
+//   dataflow.h           solvers of dataflow problems, for passes on both forms
+//   tables.cpp           properties of opcodes and operand types
 //
 // clang-format off
 //
@@ -21,7 +23,7 @@
 //                     Those below a are not used: see the last range
 //   n .. n+i-1        integer slots of the former operand stack
 //   n+i .. n+i+f-1    its floating-point slots
-//   n+i+f .. +a-1     locals 0 to a-1 of a method whose parameters all come in registers
+//   n+i+f .. +a-1     locals 0 to a-1 of a method whose parameters all come in registers: the caller keeps no room
 //   behind them       scratch locals of expanded callees; `nlocals` counts all
 //
 // A long or double takes two neighbours and is named by the first; a long's high word is in the first. No local
@@ -57,7 +59,8 @@
 //   SIZECHECK                  - <- int, int                       index, length
 //   IALOAD ... AALOAD          value <- array, int                 Get_TYPE of IALOAD: IaloadOp
 //   IASTORE ... AASTORE        - <- list: array, int, value        no checks: they are operations of their own
-//   TARGETTYPELOAD             int <- array, int                   class of the elements; the int is the length
+//   TARGETTYPELOAD             int <- array, int                   class of the elements; the array as QTYPE_EADDR,
+//                                                                  the int is its length
 //   CLASSTYPECHECK             - <- int, ref                       class of the elements, value to be stored
 //   IGETFIELD ... AGETFIELD    value <- object
 //   IPUTFIELD ... APUTFIELD    - <- object, value
@@ -82,8 +85,9 @@
 //                                                                  for kind 9 and unresolved 6 the method table
 //
 // A block that ends in a compare has two successors, one that ends in a switch those of the jump table; any other
-// has one, and its jump may be a NOP. TAG_LASTUSE on a source: the local is dead afterwards; on a destination: the
-// value is never read. Blocks carry `entry_live_locals` and `exit_live_locals` unless `Is_no_livevar_minfo`.
+// has one, and its jump may be a NOP. Blocks carry `entry_live_locals` and `exit_live_locals`, and operands
+// TAG_LASTUSE, unless `Is_no_livevar_minfo`: on a source, the local is dead after the operation (so never on one that
+// is the destination, too); on a destination, the value is never read.
 //
 // clang-format on
 #pragma once
