@@ -30,7 +30,7 @@ static void make_block_records(methodinformation *minfo, local_entry *method_tab
     const int last = nbb_minfo(minfo) - 1;
     for (int i = 0; i < last; i++) {
         bbattribute *bb = a_bb_minfo(minfo, i);
-        bb->entry_stack_image = wmem_new<trace_entry>(minfo->wsid, minfo->maxstack);
+        bb->entry_stack_image = nullptr;
         bb->entry_trace_index = bb->entry_int_index = bb->entry_fp_index = 0;
         bb->local_var_tbl = nullptr;
         bb->const_tbl = nullptr;
@@ -46,15 +46,25 @@ static void make_block_records(methodinformation *minfo, local_entry *method_tab
     if (first && !is_static(minfo->mb)) first[0].attrib |= LREG_DEREFERENCED;
 }
 
+// Every way into a block brings the same words.
+void hand_on_state(const methodinformation *minfo, bbattribute *to, const trace_entry *image, int trace,
+                   int ints, int fps) {
+    if (trace > to->entry_trace_index || !to->entry_stack_image)
+        to->entry_stack_image = wmem_new<trace_entry>(minfo->wsid, trace);
+    std::copy(image, image + trace, to->entry_stack_image);
+    to->entry_trace_index = trace;
+    to->entry_int_index = ints;
+    to->entry_fp_index = fps;
+}
+
 // Handlers start with the exception on the stack, subroutines with the return address.
 static void seed_entries(methodinformation *minfo) {
     const bbattribute *entry = a_bb_minfo(minfo, 0);
+    const trace_entry reference{LREG_REF_TYPE, -1, NO_ORG_PC, 0};
     for (int i = 1; i < entry->n_fwd_entry; i++) {
         bbattribute *bb = a_bb_minfo(minfo, std::abs(entry->fwd_entry[i]));
         print_debugfile_minfo(minfo, "Exception handler entry BB number = %d\n", id_bbattr(bb));
-        bb->entry_stack_image[0] = {LREG_REF_TYPE, -1, NO_ORG_PC, 0};
-        bb->entry_trace_index = bb->entry_int_index = 1;
-        bb->entry_fp_index = 0;
+        hand_on_state(minfo, bb, &reference, 1, 1, 0);
     }
 }
 
@@ -96,10 +106,7 @@ static int stack_register_allocation(methodinformation *minfo, local_entry *meth
             if (next == term_bb_minfo(minfo)) continue;
             print_debugfile_minfo(minfo, "...Forward linked BB is = %d\n...Set Trace:%d  Int:%d  FP:%d \n",
                                   id_bbattr(next), trace, ints, fps);
-            next->entry_trace_index = trace;
-            next->entry_int_index = ints;
-            next->entry_fp_index = fps;
-            std::copy(image, image + trace, next->entry_stack_image);
+            hand_on_state(minfo, next, image, trace, ints, fps);
             if (!Is_no_bb_local_tbl_minfo(minfo) && bb->n_code > 0) hand_on_dereferences(minfo, bb, next);
         }
     }

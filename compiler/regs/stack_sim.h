@@ -38,6 +38,10 @@ inline bool is_reference(const trace_entry *e) { return e->attrib & LREG_REF_TYP
 int stack_trace_bb(methodinformation *minfo, bbattribute **bb_table, int bbidx, int *trace, int *ints,
                    int *fps, uint8_t *doubles, trace_entry *image);
 
+// ---- stack_driver.cpp: the state in which a block starts
+void hand_on_state(const methodinformation *minfo, bbattribute *to, const trace_entry *image, int trace,
+                   int ints, int fps);
+
 // ---- stack_shuffles.cpp
 void sim_duplicate(StackSim &sim, cattr *c, int copied, int under);  // words
 void sim_swap(StackSim &sim, cattr *c);

@@ -23,12 +23,7 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
     for (int i = 0; i < jsr->n_dfs_list; i++) {
         const int id = jsr->dfs_list[i];
         bbattribute *bb = a_bb_minfo(minfo, id);
-        if (i == 0) {
-            bb->entry_trace_index = sim.trace;
-            bb->entry_int_index = sim.ints;
-            bb->entry_fp_index = sim.fps;
-            copy_entries(bb->entry_stack_image, sim.image, sim.trace, false);
-        }
+        if (i == 0) hand_on_state(minfo, bb, sim.image, sim.trace, sim.ints, sim.fps);
         int trace = bb->entry_trace_index, ints = bb->entry_int_index, fps = bb->entry_fp_index;
         copy_entries(image, bb->entry_stack_image, trace, i > 0 && bb->n_bwd_entry == 1);
         if (bb->n_code > 0 &&
@@ -45,11 +40,7 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
         }
         for (int j = 0; j < bb->n_fwd_entry; j++) {
             bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, j));
-            if (next == term_bb_minfo(minfo)) continue;
-            next->entry_trace_index = trace;
-            next->entry_int_index = ints;
-            next->entry_fp_index = fps;
-            copy_entries(next->entry_stack_image, image, trace, true);
+            if (next != term_bb_minfo(minfo)) hand_on_state(minfo, next, image, trace, ints, fps);
         }
     }
     jsr->n_pop_trace = sim.trace - lowest;
