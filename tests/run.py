@@ -1,10 +1,8 @@
-"""Runs the tests of a debug build: python3 run.py BUILD_FOLDER EMULATOR [NAME...]
+"""Runs the tests of a debug build: python3 run.py BUILD_FOLDER [NAME...]
 
-EMULATOR is the command that runs 32-bit programs, empty where the kernel does.
-
-Unit programs report for themselves. Every Java program runs interpreted, and its output is compared with the file
-NAME.out where there is one; then it runs compiled, and must print the same. A program fails, too, when it ends with an
-unexpected status, hangs, or when the compiler reports a failed assertion.
+Unit programs report for themselves, and so do random methods. Every Java program runs interpreted, and its output is
+compared with the file NAME.out where there is one; then it runs compiled, and must print the same. A program fails,
+too, when it ends with an unexpected status, hangs, or when the compiler reports a failed assertion.
 
 Comments at the head of a program say how to run it (";" in place of "//" in assembly):
     // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
@@ -16,33 +14,14 @@ No method may be compiled twice.
 import difflib
 import os
 import re
-import subprocess
 import sys
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
-TIMEOUT = 120  # seconds for one process; far more than any needs, since eight of them share the processors
-TESTS = Path(__file__).resolve().parent
-ROOT = TESTS.parent
-EMULATOR = sys.argv[2].split()
+from machine import ROOT, Failure, complains, run, tail
 
-
-class Failure(Exception):
-    """What went wrong, for the reader."""
-
-
-def run(command, variables=()):
-    """Answers status, standard output and standard error."""
-    try:
-        done = subprocess.run(EMULATOR + command, env={**os.environ, **dict(variables)}, stdin=subprocess.DEVNULL,
-                              capture_output=True, timeout=TIMEOUT)
-    except subprocess.TimeoutExpired as late:
-        raise Failure(f"no end after {TIMEOUT} seconds; printed so far:\n" + tail((late.stdout or b"").decode())) from None
-    return done.returncode, done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
-
-
-def tail(text, lines=30):
-    return "\n".join(text.splitlines()[-lines:])
+TESTS = ROOT / "tests"
+RANDOM_METHODS = [("ints", "1-4"), ("all", "1-4")]  # hundred to a seed
 
 
 def difference(expected, actual, expected_name, actual_name):
@@ -75,7 +54,7 @@ class Program:
         status, out, err = run([self.machine, *options, "-cp", self.classes, self.source.stem, *arguments], variables)
         if status != self.status:
             raise Failure(f"status {status}, not {self.status}; printed:\n{tail(out)}\n{tail(err)}")
-        if "assertion" in err.lower():
+        if complains(err):
             raise Failure(tail(err))
         if not options:
             self.check_history(err)
@@ -122,20 +101,21 @@ class Program:
             raise Failure("\n" + difference(expected, out, "interpreted", "compiled"))
 
 
-def test_unit(program):
-    """A unit program counts its own checks."""
+def test_unit(command):
+    """A program that counts its own checks."""
+    name = " ".join(Path(word).name for word in command if word != sys.executable)
     try:
-        status, out, err = run([program])
+        status, out, err = run(command)
     except Failure as failure:
-        return 0, [f"{program.name}: {failure}"]
+        return 0, [f"{name}: {failure}"]
     counts = re.search(r"(\d+) passed, (\d+) failed\s*\Z", out)
     if not counts:
-        return 0, [f"{program.name}: ended with status {status} before its last line\n{tail(out)}\n{tail(err)}"]
+        return 0, [f"{name}: ended with status {status} before its last line\n{tail(out)}\n{tail(err)}"]
     passed, failed = int(counts[1]), int(counts[2])
     if status and not failed:
         failed = 1
     # One text for each failed check keeps the count right; the first says it all.
-    return passed, [f"{program.name}:\n{tail(out + err)}"] + [""] * (failed - 1) if failed else []
+    return passed, [f"{name}:\n{tail(out + err)}"] + [""] * (failed - 1) if failed else []
 
 
 def test_program(program):
@@ -144,11 +124,13 @@ def test_program(program):
 
 
 def main():
-    build, words = Path(sys.argv[1]), sys.argv[3:]
+    build, words = Path(sys.argv[1]), sys.argv[2:]
     unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
     sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java"),
                *ROOT.glob("bench/kernels/*.java")]
-    jobs = [(path.name, test_unit, path) for path in unit]
+    jobs = [(path.name, test_unit, [path]) for path in unit]
+    jobs += [(f"random {level}", test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, "--level", level, "--seeds", seeds])
+             for level, seeds in RANDOM_METHODS]
     jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
              if source.suffix == ".j" or "void main(" in source.read_text()]
     if words:

@@ -1,0 +1,54 @@
+"""Runs the programs of a build, which are 32-bit ones: by an emulator where the kernel runs none."""
+
+import errno
+import os
+import re
+import subprocess
+import sys
+from functools import cache
+from pathlib import Path
+
+ROOT = Path(__file__).resolve().parent.parent
+TIMEOUT = 120  # seconds for one process; far more than any needs, since eight of them share the processors
+
+
+class Failure(Exception):
+    """What went wrong, for the reader."""
+
+
+@cache
+def emulator():
+    try:
+        subprocess.run(["/lib/ld-linux.so.2", "--version"], capture_output=True)
+        return []
+    except OSError as error:
+        if error.errno != errno.ENOEXEC:
+            raise
+        return ["qemu-i386"]
+
+
+def run(command, variables=(), timeout=TIMEOUT):
+    """Answers status, standard output and standard error. Python programs run as they are."""
+    prefix = [] if command[0] == sys.executable else emulator()
+    try:
+        done = subprocess.run([*prefix, *command], env={**os.environ, **dict(variables)}, stdin=subprocess.DEVNULL,
+                              capture_output=True, timeout=timeout)
+    except subprocess.TimeoutExpired as late:
+        raise Failure(f"no end after {timeout} seconds; printed so far:\n" + tail((late.stdout or b"").decode(errors="replace"))) from None
+    return done.returncode, done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
+
+
+def complains(err):
+    """Whether the compiler reports a broken invariant, which the program itself survives."""
+    return re.search("assertion", err, re.IGNORECASE)
+
+
+def tail(text, lines=30):
+    return "\n".join(text.splitlines()[-lines:])
+
+
+def compile_java(library, output, sources, *options):
+    """Compiles against a build's class library; answers what the source compiler says."""
+    output.mkdir(parents=True, exist_ok=True)
+    command = ["ecj", "-nowarn", "-g", "-source", "1.3", "-target", "1.1", "-bootclasspath", library, *options, "-d", output, *sources]
+    return subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True, text=True).stderr
