@@ -57,8 +57,8 @@ public class Sudoku {
             if (row == 3 || row == 6) System.out.println("------+-------+------");
             StringBuffer line = new StringBuffer();
             for (int i = 0; i < 9; i++) {
-                if (i == 3 || i == 6) line.append("| ");
-                line.append(cells[9 * row + i]).append(' ');
+                if (i > 0) line.append(i % 3 == 0 ? " | " : " ");
+                line.append(cells[9 * row + i]);
             }
             System.out.println(line);
         }
