@@ -5,6 +5,7 @@
 // there, where the search for a handler finds it.
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "bytecode/front_end.h"
@@ -23,9 +24,8 @@ static void mark_region_changes(methodinformation *minfo) {
         // A subroutine is called from several regions and leaves its own number behind.
         if (bb->attr2 & BBATTR2_JSR_RETURN) mark(i);
     }
-    for (int i = 1; i < entry->n_fwd_entry; ++i) {
-        if (entry->fwd_entry[i] < 0) mark(-entry->fwd_entry[i]);
-    }
+    // Handlers and subroutines are entered from any region that they serve.
+    for (int i = 1; i < entry->n_fwd_entry; ++i) mark(std::abs(entry->fwd_entry[i]));
 }
 
 static void trace_regions(const methodinformation *minfo) {

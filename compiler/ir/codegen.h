@@ -334,8 +334,8 @@ struct inst_attr : reg_info {
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
     struct sync_slow_path *sync_slow_paths;
     struct direct_call *direct_calls;
-    struct interface_call *interface_calls;
-    struct virtualobject_call *virtualobject_calls;
+    struct receiver_call *interface_calls;
+    struct receiver_call *virtualobject_calls;
     struct class_cache_site *class_cache_sites;
     struct resolve_site *resolve_sites;
     struct invalid_fop_site *invalid_fop_sites;

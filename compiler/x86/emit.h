@@ -99,12 +99,13 @@ int gen_call_runtime(inst_attr *ia, int slot);
 int gen_test_mm_i4(inst_attr *ia, uint32_t base, int disp, int32_t value);
 int gen_move_fs0_eax(inst_attr *ia);
 
-// A short jump forward within a code sequence. The caller keeps the scheduling scope closed from the jump to
-// its target (UnscheduledCode).
+// A jump forward within a code sequence, or `is_near` from there to a section behind the blocks. The caller
+// keeps the scheduling scope closed from the jump to its target (UnscheduledCode).
 struct ForwardJump {
     uint8_t *displacement;  // 0 in the first pass
+    bool is_near;
 };
-ForwardJump gen_jcc_forward(inst_attr *ia, int cond);
+ForwardJump gen_jcc_forward(inst_attr *ia, int cond, bool is_near = false);
 void gen_land_here(inst_attr *ia, ForwardJump jump);
 
 // ---- x87. An operand that can only be the top is given all the same, and checked.

@@ -496,16 +496,20 @@ int gen_move_fs0_eax(inst_attr *ia) {
     return _gen_move_fs0_eax(ia);
 }
 
-ForwardJump gen_jcc_forward(inst_attr *ia, int cond) {
+ForwardJump gen_jcc_forward(inst_attr *ia, int cond, bool is_near) {
     jit_assert(!is_CS_scope(ia));
-    _gen_jcc(ia, cond, TARGET_PATCHED_LATER, 1);
-    return {ia->pass == 1 ? nullptr : ia->CP - 1};
+    _gen_jcc(ia, cond, TARGET_PATCHED_LATER, is_near ? 2 : 1);
+    return {ia->pass == 1 ? nullptr : ia->CP - (is_near ? 4 : 1), is_near};
 }
 
 void gen_land_here(inst_attr *ia, ForwardJump jump) {
     jit_assert(!is_CS_scope(ia));
     if (!jump.displacement) return;
-    const int distance = ia->CP - (jump.displacement + 1);
-    jit_assert(IS_IMM8(distance));
-    *jump.displacement = distance;
+    const int32_t distance = ia->CP - (jump.displacement + (jump.is_near ? 4 : 1));
+    if (jump.is_near) {
+        std::memcpy(jump.displacement, &distance, 4);
+    } else {
+        jit_assert(IS_IMM8(distance));
+        *jump.displacement = distance;
+    }
 }

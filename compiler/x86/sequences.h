@@ -59,6 +59,7 @@ void gen_aload_long(inst_attr *ia, const op_pair &dst, const op_desc &array, con
                     cattr **slot);
 void gen_aload_fp(inst_attr *ia, const op_desc &dst, const op_desc &array, const op_desc &index,
                   cattr **slot);
+constexpr int ELEMENT_BY_ADDRESS = 8;  // in `kind`: `array` is the address of an element, `index` a constant
 void gen_astore_int(inst_attr *ia, int kind, const op_desc &array, const op_desc &index, const op_desc &value,
                     cattr **slot);  // IaloadOp
 void gen_astore_long(inst_attr *ia, int kind, const op_desc &array, const op_desc &index,

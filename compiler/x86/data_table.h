@@ -1,0 +1,15 @@
+// The method's data table: constants, jump tables and changing data behind its code.
+//
+// An instruction that uses an entry is emitted with ADDRESS_PATCHED_LATER as its last word, and ends at CP.
+#pragma once
+
+#include "ir/codegen.h"
+
+struct datatable_entry;
+
+// The address of each of the `n` blocks. `blocks` must last as long as the pass.
+void add_block_table(inst_attr *ia, const int32_t *blocks, int n);
+
+// A word that the code changes while it runs, named by any number of instructions.
+datatable_entry *new_data_cell(inst_attr *ia, uint32_t value);
+void refer_to_entry(inst_attr *ia, datatable_entry *entry);
