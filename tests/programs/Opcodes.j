@@ -531,7 +531,7 @@ Back:
     ldc_w 42
     ireturn
 Over:
-    jsr_w Sub
+    jsr Sub
     goto_w Back
 Sub:
     astore_0

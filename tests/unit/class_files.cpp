@@ -164,6 +164,16 @@ void test_methods(ExecEnv *ee) {
     }
 }
 
+// The assembler knows no jsr_w, so it is run from here.
+void test_long_subroutine_call(ExecEnv *ee) {
+    Bytes file = class_with({"jsr_w", nullptr, "()I", 1, 1, {201, 0, 0, 0, 7, 8, 172, 75, 169, 0}});
+    ClassClass *cb = parse_class("T", file.data(), file.size());
+    link(cb, ee);
+    int result = 0;
+    CHECK(call_java(find_method(cb, "m", "()I"), nullptr, nullptr, &result, ee));
+    CHECK(result == 5);
+}
+
 void test_cut_files(ExecEnv *ee) {
     Bytes file = class_with(methods[0]);
     for (size_t size = 0; size < file.size(); ++size) {
@@ -204,6 +214,7 @@ void run(ExecEnv *ee) {
     set_class_path(folder.c_str());
     CHECK(load_base_classes(ee));
     test_methods(ee);
+    test_long_subroutine_call(ee);
     test_cut_files(ee);
     test_random_changes(folder, ee);
     exit_machine(finish());
