@@ -151,10 +151,21 @@ static bool remove(committed_code *&p, committed_code *record) {
 }
 
 #if KESTR_DEBUG
+static void print_tree(const committed_code *p, int depth) {
+    if (!p) return;
+    print_tree(p->left, depth + 1);
+    const char balance = p->balance < -1 || p->balance > 1 ? '?' : "LBR"[p->balance + 1];
+    print_codefile("%*s[%c%d]%x-%x (cnt=%d)\n", depth, "", balance, depth, word(p->start), word(p->end),
+                   p->count);
+    print_tree(p->right, depth + 1);
+}
+
 static int check_tree(const committed_code *p) {
     if (!p) return 0;
     int left = check_tree(p->left), right = check_tree(p->right);
-    jit_assert(p->balance == right - left && p->balance >= -1 && p->balance <= 1);
+    const bool balanced = p->balance == right - left && p->balance >= -1 && p->balance <= 1;
+    if (!balanced) print_tree(root, 0);
+    jit_assert(balanced);
     return std::max(left, right) + 1;
 }
 #else
@@ -163,9 +174,9 @@ static int check_tree(const committed_code *) { return 0; }
 
 // ---- Registration
 
-// The record of an unloaded method is written over its code.
-static bool has_room_when_unloaded(const methodblock *mb, const void *end) {
-    return ((word(end) + 7) & ~7u) - word(mb->CompiledCode) >= sizeof(unloaded_method);
+// The record of an unloaded method is written over its code, from the entry on.
+static bool has_room_when_unloaded(const void *entry, const void *end) {
+    return ((word(end) + 7) & ~7u) - word(entry) >= sizeof(unloaded_method);
 }
 
 void register_committed_code(committed_code *record, methodblock *mb, void *start, void *end) {
@@ -177,7 +188,7 @@ void register_committed_code(committed_code *record, methodblock *mb, void *star
     compile_frame *frame = current_compile_frame();
     record->frame_info = frame ? frame->frame_info : 0;
     record->sp_map = frame ? frame->sp_map : nullptr;
-    jit_assert(has_room_when_unloaded(mb, end));
+    jit_assert(!frame || !frame->entry || has_room_when_unloaded(frame->entry, end));
     MonitorGuard guard(registry_monitor);
     print_codefile("register_committed_code0: cc=%x, mb=%x, range=%x-%x, ee=%x (%s.%s%s)\n", word(record),
                    word(mb), word(start), word(end), this_thread(), mb->fb.clazz->name, mb->fb.name,
