@@ -1,7 +1,7 @@
 // The basic block.
 //
 // Block i of the table has bb_id i. Block 0 is the entry block and the last one the exit block; neither holds
-// code. Block 1 is the code of bytecode offset 0.
+// code. Block 1 is where the method begins; nothing jumps back to it.
 #pragma once
 
 #include "ir/cattr.h"
@@ -30,7 +30,7 @@ struct bbattribute {
     ClassClass *clazz;          // class of mb, whose constant pool the records name
     int32_t n_inlinable;        // call sites that may be inlined
     int32_t initial_sp_offset;  // esp at the block's start, as the code generator counts it
-    struct reg_info *reg_info;         // register state at entry
+    struct reg_info *reg_info;  // register state at entry
 
     // ---- operand-stack simulation
     trace_entry *entry_stack_image;
@@ -40,9 +40,9 @@ struct bbattribute {
     int16_t max_fp_stack_index, min_fp_stack_index;
     int16_t n_const;
     const_entry *const_tbl;
-    local_entry *local_var_tbl;      // BB_locals_tbl; block 0 holds the whole method's
+    local_entry *local_var_tbl;             // BB_locals_tbl; block 0 holds the whole method's
     struct compact_locals *compact_locals;  // what remains of it for code generation
-    int32_t n_invoke_bb;             // invocations
+    int32_t n_invoke_bb;                    // invocations
 
     // ---- liveness: one word, or a vector for more members
     uintptr_t entry_live_locals;
@@ -79,7 +79,7 @@ enum BbAttr : uint32_t {
     BBATTR_ARRAY_ACCESS = 0x00800000,
     BBATTR_CALL_SITE = 0x01000000,  // on the method's callee list
     BBATTR_INCREMENT = 0x04000000,
-    BBATTR_PREFER_TARGET = 0x08000000,  // laid out before its branch target rather than its fall-through
+    BBATTR_PREFER_TARGET = 0x08000000,  // its branch target is laid out behind it, not its fall-through
     BBATTR_SWITCH_ONLY = 0x10000000,
     BBATTR_MARKED = 0x20000000,  // reached by a tile's walk; later: emitted
     BBATTR_OUTERMOST_GATE = 0x40000000,
