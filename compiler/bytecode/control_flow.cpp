@@ -206,7 +206,7 @@ void trace_step(const methodinformation *minfo, const char *format) {
 
 void dump_regions(const methodinformation *minfo, const loop_region *regions) {
     FILE *il = minfo->il_file;
-    print_file(il, "666666666666666666666666666666666666666666666666666666666666\n");
+    print_file(il, "ssssssssssssssssssssssssssssssssssssssssssssssssssssssssssss\n");
     print_file(il, "    loop_stack[n_loops=%d]:\n", minfo->n_loops);
     for (int i = 0; i < minfo->n_loops; ++i) {
         print_file(il, "        %4d: %08x %4d ", i, regions[i].attr, regions[i].n_levels);
@@ -222,16 +222,16 @@ bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
     mark_try_ranges(minfo, pc2bb);
     fast_gen_cfg(minfo, n_jsr, pc2bb);
     redirect_endless_calls(minfo);
-    trace_step(minfo, "\n2222222222 end of fast_gen_cfg [%s %s {%s}] 2222222222\n");
-    if (il) dump_bb_table(minfo->bb_table, minfo->n_bb, minfo, il);
+    trace_blocks(minfo, "\n2222222222 end of fast_gen_cfg [%s %s {%s}] 2222222222\n");
 
     if (minfo->n_loops > 0) {
         minfo->loop_table = wmem_new<loopinformation *>(minfo->wsid, minfo->loop_table_size);
         fast_gen_loop(minfo, regions, pc2bb);
     }
-    trace_step(minfo, "\n3333333333 end of fast_gen_loop [%s %s {%s}] 3333333333\n");
-    if (il) dump_bb_table(minfo->bb_table, minfo->n_bb, minfo, il);
+    trace_blocks(minfo, "\n3333333333 end of fast_gen_loop [%s %s {%s}] 3333333333\n");
     check_transfer_point(minfo);
+    trace_blocks(minfo,
+                 "\n4444444444 end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
 
     if (!generate_dfs_list(minfo)) return false;
     invalidate_unclosed_loops(minfo);
@@ -243,6 +243,11 @@ bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
 }
 
 }  // namespace
+
+void trace_blocks(const methodinformation *minfo, const char *format) {
+    trace_step(minfo, format);
+    if (minfo->il_file) dump_bb_table(minfo->bb_table, minfo->n_bb, minfo, minfo->il_file);
+}
 
 int generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions) {
     check_break_at(minfo->mb, GENCODE_FLANA_1);

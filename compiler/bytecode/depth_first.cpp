@@ -278,7 +278,13 @@ int order_blocks(methodinformation *minfo, bool again) {
     minfo->n_dfs_list = n_bb - w.n_free;
 
     mark_unreachable(w);
-    if (minfo->n_jsr_entry > 0 && !list_subroutines(w)) return 0;
+    trace_blocks(minfo,
+                 "\nAAAAAAAAAA end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
+    if (minfo->n_jsr_entry > 0) {
+        if (!list_subroutines(w)) return 0;
+        trace_blocks(minfo,
+                     "\nBBBBBBBBBB end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
+    }
     remove_unreachable(w);
     drop_removed_from_subroutines(minfo);
     w.exit->n_fwd_entry = 0;

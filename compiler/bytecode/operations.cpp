@@ -271,8 +271,7 @@ void translate_dup(traversal &t, int pc) {
         const int opc = Get_OPC(previous);
         if (opc == OPC_ILOAD || opc == OPC_ICONST || opc == OPC_FLOAD || opc == OPC_ALOAD ||
             opc == OPC_ACONST) {
-            const char *name = opc_name_table[opc] + 4;
-            print_debugfile_minfo(t.minfo, "%s DUP -> %s %s\n", name, name, name);
+            print_debugfile_minfo(t.minfo, "XXX DUP -> XXX XXX\n");
             *add_cattr(t, pc, OPC_DUP) = *previous;
             return;
         }

@@ -43,10 +43,10 @@ void leave_unresolved(traversal &t, cattr *c) {
 
 int32_t address_of(const traversal &t, int index) { return reinterpret_cast<int32_t>(t.cp + index); }
 
-[[noreturn]] void bad_constant(const traversal &t, int pc, const char *format, int index) {
+[[noreturn]] void bad_constant(const traversal &t, int pc, const char *name, int index) {
     const int type = cp_type(t.cp, index);
-    std::fprintf(stderr, format, index, type, t.code[pc], pc);
-    print_debugfile_minfo(t.minfo, "Bad constant Index=%d Type=%x Op=%x (pc: %x)\n", index, type, t.code[pc],
+    std::fprintf(stderr, "Bad %s Index=%d Type=%x Op=%x (pc: %x)\n", name, index, type, t.code[pc], pc);
+    print_debugfile_minfo(t.minfo, "Bad %s Index=%d Type=%x Op=%x (pc: %x)\n", name, index, type, t.code[pc],
                           pc);
     assertion_failed("constant of the right type", __FILE__, __LINE__);
 }
@@ -71,15 +71,13 @@ void translate_ldc(traversal &t, int pc, int index) {
             return;
         }
         default:
-            bad_constant(t, pc, "Bad ldc Index=%d Type=%x Op=%x (pc: %x)\n", index);
+            bad_constant(t, pc, "ldc", index);
     }
 }
 
 void translate_ldc2(traversal &t, int pc, int index) {
     const int tag = cp_tag(t.cp, index);
-    if (tag != CONSTANT_Long && tag != CONSTANT_Double) {
-        bad_constant(t, pc, "Bad ldc2 Index=%d Type=%x Op=%x (pc %x)\n", index);
-    }
+    if (tag != CONSTANT_Long && tag != CONSTANT_Double) bad_constant(t, pc, "ldc2", index);
     cattr *c = add_cattr(t, pc, tag == CONSTANT_Long ? OPC_LCONST : OPC_DCONST);
     Set_IMM32(c, address_of(t, index));
     if (tag == CONSTANT_Long && t.cp[index + 1].i == t.cp[index].i >> 31) Set_LCONST_INT(c);

@@ -42,7 +42,7 @@ const char *reason_to_end(const Straightening &s, const bbattribute *bb, const b
     if (!s.quadruple_form && Is_attr_bbattr(next, BBATTR_STACK_BASE)) return " (target is stack base)\n";
     if (any_in_loop && nest_bbattr(bb) != nest_bbattr(next) &&
         !(Is_invalidloop_bbattr(bb) && Is_invalidloop_bbattr(next)))
-        return " (in different loop nests)\n";
+        return " (with different loop nests)\n";
     if (next->attr2 & BBATTR2_TRANSFER_TARGET) return " (MMI Transference point)\n";
     return nullptr;
 }

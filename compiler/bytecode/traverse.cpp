@@ -27,6 +27,8 @@ static void begin_block(traversal &t, int n_code) {
     bb->code = wmem_new<cattr *>(t.minfo->wsid, n_code);
     auto *records = wmem_new<cattr>(t.minfo->wsid, n_code);
     for (int i = 0; i < n_code; ++i) bb->code[i] = records + i;
+    print_debugfile_minfo(t.minfo, "allocate: ca_table=%8x\n", reinterpret_cast<unsigned>(bb->code));
+    print_debugfile_minfo(t.minfo, "allocate: cattr=%8x\n", reinterpret_cast<unsigned>(records));
     if (t.prefer_next) bb->attr |= BBATTR_PREFER_TARGET;
     t.prefer_next = false;
     t.bb = bb;
@@ -141,6 +143,8 @@ int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, [[maybe_unused]
     t.scan.bv_cattr = wmem_new<uint32_t>(local, n_bitvec);
     t.scan.bv_reached = wmem_new<uint32_t>(local, n_bitvec);
     print_genfile_minfo(minfo, "code_length=%d, n_bitvec=%d\n", mb->code_length, n_bitvec);
+    print_genfile_minfo(minfo, "bv_bbstart=%x, bv_cattr=%x\n", reinterpret_cast<unsigned>(t.scan.bv_bbstart),
+                        reinterpret_cast<unsigned>(t.scan.bv_cattr));
     if (find_block_starts(minfo, &t.scan) == 0) return 0;
     mark_reachable_blocks(minfo, &t.scan);
 
@@ -165,7 +169,7 @@ int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, [[maybe_unused]
         if (!make_cf_jit(minfo, t.pc2bb)) return 0;
     }
     wmem_reset(local);
-#ifdef KESTR_DEBUG
+#if KESTR_DEBUG
     check_ncode_minfo(minfo);
     check_lvar_index(minfo);
     check_bb_table(minfo);

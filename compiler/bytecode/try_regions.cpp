@@ -151,7 +151,12 @@ static void compileCatchFrame(methodinformation *minfo, const cp_item *cp, cf_ji
         regions[k] = {-1, nullptr};
         if (is_empty(table[k]) || (k > 0 && is_repeated(table[k], table[k - 1]))) continue;
         regions[k].n_catcher = 1;
-        for (int j = k + 1; j < n; ++j) regions[k].n_catcher += encloses(table[j], table[k]);
+        for (int j = k + 1; j < n; ++j) {
+            const bool outside = encloses(table[j], table[k]);
+            print_codefile_minfo(minfo, "---   ii=%3d: start_bb=%3d end_bb=%3d%s", j, table[j].start,
+                                 table[j].end, outside ? " outside\n" : " not outside\n");
+            regions[k].n_catcher += outside;
+        }
         n_catchers += regions[k].n_catcher;
     }
     if (n_catchers > 0) {

@@ -59,7 +59,7 @@ void dump_codeattr_unremoved(const methodinformation *minfo, FILE *stream) {
     print_title(
         minfo, stream,
         Is_quadruple_minfo(minfo)
-            ? "\nsssss Codeattr with Quadruple except for removed sssssssssssssssssssssssssssssssssssss\n"
+            ? "\nsssss Codeattr with Quadruple except for removed sssssssssssssssssssssssssssssssssssssss\n"
             : PLAIN_BANNER);
     list_operations(minfo, stream, false);
 }
