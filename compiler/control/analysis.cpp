@@ -13,10 +13,6 @@ static bool has_foreign_parts(const methodinformation *minfo) {
            minfo->nlocals < minfo->mb->args_size;
 }
 
-static void never_inline(methodblock *mb) {
-    mb->compile_status = (mb->compile_status & ~MBSTATUS_INLINABLE) | MBSTATUS_INLINE_DISABLE;
-}
-
 static bool analyze(methodinformation *minfo, ExecEnv *ee, int depth) {
     methodblock *mb = minfo->mb;
     PseudoFrame pseudo(mb, ee);
@@ -24,7 +20,7 @@ static bool analyze(methodinformation *minfo, ExecEnv *ee, int depth) {
     minfo->method_attrib |= MATTR_INLINE_ANALYSIS;
     if (Is_inline_disable_mb(mb) || !JITTraverseNativeCode(minfo, ee, depth)) return false;
     if (!Is_inline_disable_mb(mb) && !Is_attr_minfo(minfo, MATTR_NO_OPT_ANALYSIS) && has_foreign_parts(minfo))
-        never_inline(mb);
+        forbid_inlining(mb);
     return true;
 }
 

@@ -14,6 +14,7 @@ bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, 
     CompileFrame frame(mb, vm.current_ee());
     methodinformation minfo{};
     minfo.mb = mb;
+    frame->entry = static_cast<char *>(entry);
     frame->frame_info = frame_info;
     auto *record =
         static_cast<committed_code *>(alloc_committed_memory(&minfo.committed_chain, sizeof(committed_code)));

@@ -8,7 +8,6 @@
 //   rejit.cpp        the list of a method's patchable calls
 //   analysis.cpp     callees that the inliner asks about
 //   builtin.cpp      hand-written code in place of compiled code
-//   passes.cpp       the order of all passes
 //   faults.cpp       faults for tests
 #pragma once
 

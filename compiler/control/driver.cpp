@@ -8,6 +8,7 @@
 #include "machine/link_vector.h"
 #include "memory/compile_frame.h"
 #include "memory/pool.h"
+#include "regs/stack_regs.h"
 #include "trace/channels.h"
 
 // ---- The method's record
@@ -40,7 +41,8 @@ int gencode_driver_setup(methodinformation **minfo, methodblock *mb, methodinfor
     wpc *wsid_localtbl = wmem_create();
     if (!wsid_localtbl) return no_memory_for_setup(minfo, wsid, wsid_local, 4);
 
-    if (!*minfo) *minfo = wmem_new<methodinformation>(wsid);
+    const bool is_callee = !*minfo;
+    if (is_callee) *minfo = wmem_new<methodinformation>(wsid);
     methodinformation *m = *minfo;
     m->root_minfo = caller ? caller->root_minfo : m;
     m->wsid = wsid;
@@ -52,7 +54,7 @@ int gencode_driver_setup(methodinformation **minfo, methodblock *mb, methodinfor
     m->method_attrib |= MATTR_NO_SYNCPAIRS;
     m->option_a = caller ? caller->option_a : option_word_a;
     m->option_b = caller ? caller->option_b : option_word_b;
-    log_channels(m);
+    if (is_callee) log_channels(m);
     return 0;
 }
 
@@ -158,6 +160,7 @@ AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit)
     }
     if (!current_compile_frame()->entry) give_up_method("no code generator");
     commit_rejit_info(minfo);
+    free_stack_regalloc(minfo);
     wmem_free(minfo->wsid_local);
     return ATTEMPT_DONE;
 }

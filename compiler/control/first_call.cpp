@@ -30,8 +30,8 @@ static Outcome attempt(methodinformation *minfo, ExecEnv *ee, int level, void *r
         if (!has_bytecode(mb)) return GIVE_UP;  // the machine's own invoker serves it
         return JITGenNativeCode(minfo, level, rejit) == ATTEMPT_DONE ? COMPILED : TRY_LOWER;
     } catch (const AttemptAbandoned &abandoned) {
-        print_rtfile("Failed longjmp by Thread EE=%x [%s/%s]: %s\n", word(ee), mb->fb.clazz->name,
-                     mb->fb.name, abandoned.reason);
+        print_rtfile("Failed longjmp by Thread EE=%x [%s/%s]\n", word(ee), mb->fb.clazz->name, mb->fb.name);
+        print_rtfile("    reason: %s\n", abandoned.reason);
         return abandoned.for_good ? GIVE_UP : TRY_LOWER;
     } catch (const std::bad_alloc &) {
         return TRY_LOWER;
@@ -68,10 +68,9 @@ static void print_history(const methodblock *mb, const methodinformation *minfo,
     std::fflush(compile_history);
 }
 
-static methodinformation new_record(methodblock *mb, committed_memory *chain, void *transfer_point) {
+static methodinformation new_record(methodblock *mb, void *transfer_point) {
     methodinformation minfo{};
     minfo.mb = mb;
-    minfo.committed_chain = chain;
     minfo.tpentry.code = static_cast<const uint8_t *>(transfer_point);
     minfo.tpentry.index = -1;
     if (transfer_point) minfo.method_attrib = MATTR_TRANSFER_POINT;
@@ -82,7 +81,8 @@ static methodinformation new_record(methodblock *mb, committed_memory *chain, vo
 static bool compile_method(methodblock *mb, ExecEnv *ee, void *transfer_point, void *rejit,
                            CompileFrame &frame) {
     switch_channels_for_method(mb);
-    methodinformation minfo = new_record(mb, nullptr, transfer_point);
+    const methodinformation fresh = new_record(mb, transfer_point);
+    methodinformation minfo = fresh;
     print_genfile_minfo(&minfo, "\n################ method: %s.%s%s ################\n", mb->fb.clazz->name,
                         mb->fb.name, mb->fb.signature);
     print_history(mb, &minfo, transfer_point ? " MMI2JIT" : "", false);
@@ -91,7 +91,9 @@ static bool compile_method(methodblock *mb, ExecEnv *ee, void *transfer_point, v
         static_cast<committed_code *>(alloc_committed_memory(&minfo.committed_chain, sizeof(committed_code)));
     Outcome outcome = record ? TRY_LOWER : GIVE_UP;
     for (int level = 2; outcome == TRY_LOWER && level >= 0; --level) {
-        minfo = new_record(mb, minfo.committed_chain, transfer_point);
+        committed_memory *chain = minfo.committed_chain;
+        minfo = fresh;
+        minfo.committed_chain = chain;
         outcome = attempt(&minfo, ee, level, rejit);
         if (outcome != COMPILED) jit_wmem_free_all();
     }

@@ -6,8 +6,8 @@
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "regs/stack_regs.h"
-#include "x86/generate.h"
 #include "trace/trace.h"
+#include "x86/generate.h"
 
 static bool bytecode_to_blocks(Attempt &a) { return JITTraverseNativeCode(a.minfo, a.ee, 0) != 0; }
 
@@ -31,7 +31,12 @@ static bool list_quadruples(Attempt &a) {
     return true;
 }
 
-static bool generate_code(Attempt &a) { return JITGenNativeCode_state(a.minfo); }
+static bool generate_code(Attempt &a) {
+    debug_hook_pass_begin();
+    if (!JITGenNativeCode_state(a.minfo)) return a.failure = 2, false;
+    debug_hook_pass_end();
+    return true;
+}
 
 static constexpr Pass passes[] = {
     {"blocks", 1, bytecode_to_blocks}, {"stack", 3, simulate_operand_stack},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "control/driver.h"
+#include "dump/dump.h"
 #include "memory/pool.h"
 
 bool measure_stacks(Attempt &a) {
@@ -46,5 +47,6 @@ bool lay_out_rare_paths(Attempt &a) {
     // The entry block stays first and the exit block last.
     std::stable_partition(minfo->dfs_list + 1, minfo->dfs_list + minfo->n_dfs_list - 1,
                           [minfo](int i) { return !(minfo->bb_table[i]->attr2 & BBATTR2_RARE_PATH); });
+    if (minfo->il_file) dump_dfs_list(minfo, minfo->il_file);
     return true;
 }

@@ -1,3 +1,4 @@
+// compiles: \[Calls 32
 /** Which method a call reaches: virtual, super, private, static, interface; arguments and results of every type. */
 public class Calls {
     interface Shape {

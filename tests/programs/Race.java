@@ -1,10 +1,6 @@
 // compiles: Race..m\d 200
 // run:
-// run: VORL_INJECT=blocks:2:fail,stack:1:throw,quads:0:memory
-// run: VORL_INJECT=stack:2:fail,quads:1:throw,blocks:0:memory
-// run: VORL_INJECT=quads:2:fail,blocks:1:throw,stack:0:memory
-// run: VORL_INJECT=blocks:2:memory
-// run: VORL_INJECT=quads:2:throw,quads:1:memory
+// run: VORL_INJECT=all
 
 /** Two threads run into the same 200 fresh methods; each method calls the next. */
 class Race extends Thread {
