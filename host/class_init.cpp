@@ -37,8 +37,8 @@ bool make_string_constants(ClassClass *cb, ExecEnv *ee) {
 }
 
 bool run_initializer(ClassClass *cb, ExecEnv *ee) {
+    if (!make_string_constants(cb, ee)) return false;  // first: the superclass's initialiser may read them
     if (!is_interface(cb) && cb->superclass && !init_class(cb->superclass, ee)) return false;
-    if (!make_string_constants(cb, ee)) return false;
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         if (strcmp(mb->fb.name, "<clinit>") == 0) {
             if (call_java(mb, nullptr, nullptr, nullptr, ee)) return true;

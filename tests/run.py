@@ -132,7 +132,7 @@ def main():
     jobs += [(f"random {level}", test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, "--level", level, "--seeds", seeds])
              for level, seeds in RANDOM_METHODS]
     jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
-             if source.suffix == ".j" or "void main(" in source.read_text()]
+             if re.search(r"void main\(|static main\(", source.read_text())]
     if words:
         jobs = [job for job in jobs if any(word in job[0] for word in words)]
 
