@@ -328,32 +328,37 @@ int address_local(const uint8_t *p) {
     return -1;
 }
 
-// Whether the subroutine that begins here ever goes back: only then do its callers go on behind their `jsr`,
-// where a compiler may otherwise have left anything.
-bool returns(Checker &c, int entry) {
-    auto known = c.subroutines.find(entry);
-    if (known != c.subroutines.end()) return known->second;
+// Calls `found(pc)` for each `ret` that leads from the subroutine which begins here back to its callers,
+// until it answers true.
+template <typename Found>
+void for_ways_back(const Checker &c, int entry, Found found) {
     int local = address_local(c.code + entry);
     std::vector<bool> seen(c.length);
     std::vector<int> work{entry};
     seen[entry] = true;
-    bool found = false;
     auto visit = [&](int pc) {
         if (pc < c.length && !seen[pc]) {
             seen[pc] = true;
             work.push_back(pc);
         }
     };
-    while (!work.empty() && !found) {
+    while (!work.empty()) {
         int pc = work.back();
         work.pop_back();
         const uint8_t *p = c.code + pc;
         bool is_ret = *p == op_ret || (*p == op_wide && p[1] == op_ret);
-        if (is_ret && (local < 0 || address_local(p) == local)) found = true;
+        if (is_ret && (local < 0 || address_local(p) == local) && found(pc)) return;
         for_targets(c, pc, visit);
         if (!ends_way(c, pc)) visit(next_instruction(c, pc));
     }
-    return c.subroutines[entry] = found;
+}
+
+// Whether the subroutine ever goes back: only then do its callers go on behind their `jsr`, where a compiler
+// may otherwise have left anything.
+bool returns(Checker &c, int entry) {
+    auto [known, fresh] = c.subroutines.try_emplace(entry, false);
+    if (fresh) for_ways_back(c, entry, [&](int) { return known->second = true; });
+    return known->second;
 }
 
 void reach(Checker &c, int from, int pc, int depth) {
@@ -419,6 +424,20 @@ void follow_depths(Checker &c) {
     }
 }
 
+// The stack behind a `jsr` was taken to be as deep as before it.
+void check_subroutines(const Checker &c) {
+    for (auto [entry, goes_back] : c.subroutines) {
+        int depth = c.depth[entry] - 1;
+        if (!goes_back) continue;
+        for_ways_back(c, entry, [&](int pc) {
+            if (c.depth[pc] != UNSEEN && c.depth[pc] != depth) {
+                c.refuse(pc, "subroutine that leaves another stack depth");
+            }
+            return false;
+        });
+    }
+}
+
 void finish_exception_table(const Checker &c) {
     for (int i = 0; i < c.mb->exception_table_length; ++i) {
         exceptiontable &e = c.mb->exception_table[i];
@@ -444,6 +463,7 @@ void check_code(const ClassClass *cb, const methodblock *mb) {
     for (int pc = 0; pc < c.length; pc = next_instruction(c, pc)) for_targets(c, pc, [](int) {});
     finish_exception_table(c);
     follow_depths(c);
+    check_subroutines(c);
 }
 
 }  // namespace host
