@@ -43,12 +43,20 @@ int position(const char *name) {
     return low;
 }
 
+// Reads into the heap: the system refuses to write where the stack's guard zone lies, and a class may be
+// needed right above it.
 bool read_file(const char *name, std::vector<uint8_t> &data) {
     for (const std::string &folder : class_path) {
         FILE *file = fopen((folder + "/" + name + ".class").c_str(), "rb");
         if (!file) continue;
-        uint8_t part[8192];
-        for (size_t n; (n = fread(part, 1, sizeof part, file)) > 0;) data.insert(data.end(), part, part + n);
+        constexpr size_t PART = 8192;
+        size_t size = 0, n;
+        do {
+            data.resize(size + PART);
+            n = fread(data.data() + size, 1, PART, file);
+            size += n;
+        } while (n > 0);
+        data.resize(size);
         fclose(file);
         return true;
     }
