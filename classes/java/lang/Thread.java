@@ -22,7 +22,13 @@ public class Thread implements Runnable {
 
     public Thread(String name) { this(null, name); }
 
+    /** Takes priority and kind from the thread that makes it. */
     public Thread(Runnable target, String name) {
+        Thread maker = currentThread();
+        if (maker != null) {  // null: this is the main thread's object
+            priority = maker.priority;
+            daemon = maker.daemon;
+        }
         this.target = target;
         this.name = name.toCharArray();
     }
@@ -74,12 +80,13 @@ public class Thread implements Runnable {
             run();
         } catch (Throwable e) {
             uncaught(e);
+        } finally {
+            synchronized (this) {
+                alive = false;
+                notifyAll();
+            }
+            if (!daemon) count(-1);
         }
-        synchronized (this) {
-            alive = false;
-            notifyAll();
-        }
-        if (!daemon) count(-1);
     }
 
     private static void count(int change) {
@@ -102,7 +109,11 @@ public class Thread implements Runnable {
         if (e instanceof ThreadDeath) return;
         synchronized (System.err) {
             System.err.print("Exception in thread \"" + currentThread().getName() + "\" ");
-            e.printStackTrace();
+            try {
+                e.printStackTrace();
+            } catch (Throwable second) {
+                System.err.println(e.getClass().getName());  // its toString throws
+            }
         }
     }
 

@@ -106,11 +106,18 @@ public class Hashtable extends Dictionary implements Cloneable {
     }
 
     public synchronized Object clone() {
-        Hashtable copy = new Hashtable(table.length, loadFactor);
-        for (int i = 0; i < table.length; i++) {
-            for (HashtableEntry entry = table[i]; entry != null; entry = entry.next) copy.put(entry.key, entry.value);
+        try {
+            Hashtable copy = (Hashtable) super.clone();
+            copy.table = new HashtableEntry[table.length];
+            for (int i = 0; i < table.length; i++) {
+                for (HashtableEntry entry = table[i]; entry != null; entry = entry.next) {
+                    copy.link(new HashtableEntry(entry.key, entry.value));
+                }
+            }
+            return copy;
+        } catch (CloneNotSupportedException e) {
+            throw new InternalError();
         }
-        return copy;
     }
 
     public synchronized String toString() {
