@@ -49,6 +49,7 @@ std::string exception_text(Object *exception);  // its message, "" for none
 Object *new_initializer_error(Object *cause, ExecEnv *ee);
 
 std::string string_utf8(Object *string);
+std::string dotted_name(const ClassClass *cb);  // as programs write and see it
 
 bool same_package(const ClassClass *a, const ClassClass *b);
 

@@ -6,19 +6,21 @@ namespace host {
 
 namespace {
 
-std::nullptr_t fail_member(const char *error, const fieldblock *member, const char *what, ExecEnv *ee) {
-    throw_error(ee, error, (std::string(member->clazz->name) + ": " + member->name + " " + what).c_str());
+// The texts are those of compiled code: a program prints the same whoever runs it.
+
+std::nullptr_t fail_kind(const fieldblock *member, ExecEnv *ee) {
+    bool is_method = *member->signature == '(';
+    std::string text = dotted_name(member->clazz) + (is_method ? ": method " : ": field ") + member->name +
+                       (is_method ? member->signature : "") +
+                       (member->access & ACC_STATIC ? " did not" : "") + " used to be static";
+    throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
     return nullptr;
 }
 
-std::nullptr_t fail_kind(const fieldblock *member, ExecEnv *ee) {
-    return fail_member("java/lang/IncompatibleClassChangeError", member,
-                       member->access & ACC_STATIC ? "is static" : "is not static", ee);
-}
-
-std::string class_name(const ClassClass *cb) {
-    char name[256];
-    return class_text(cb->name, name, sizeof name);
+std::nullptr_t fail_final(const fieldblock *fb, ExecEnv *ee) {
+    std::string text = dotted_name(fb->clazz) + ": field " + fb->name + " is final";
+    throw_error(ee, "java/lang/IllegalAccessError", text.c_str());
+    return nullptr;
 }
 
 }  // namespace
@@ -28,9 +30,7 @@ fieldblock *prepare_field(ClassClass *cb, int index, bool want_static, bool stor
     if (!resolve(cp, index, ee, 1 << CONSTANT_Fieldref)) return nullptr;
     fieldblock *fb = cp[index].fb;
     if (!(fb->access & ACC_STATIC) == want_static) return fail_kind(fb, ee);
-    if (store && (fb->access & ACC_FINAL) && fb->clazz != cb) {
-        return fail_member("java/lang/IllegalAccessError", fb, "is final", ee);
-    }
+    if (store && (fb->access & ACC_FINAL) && fb->clazz != cb) return fail_final(fb, ee);
     return !want_static || init_class(fb->clazz, ee) ? fb : nullptr;
 }
 
@@ -50,14 +50,14 @@ methodblock *find_implementation(const Object *receiver, methodblock *mb, ExecEn
         const interfaceentry &entry = cb->interfaces->entries[i];
         if (entry.interface == interface) return cb->cbMethodTable->methods[entry.slots[mb->fb.u.offset]];
     }
-    std::string text = "class " + class_name(cb) + " does not implement interface " + class_name(interface);
+    std::string text = "class " + dotted_name(cb) + " does not implement interface " + dotted_name(interface);
     throw_error(ee, "java/lang/IncompatibleClassChangeError", text.c_str());
     return nullptr;
 }
 
 Object *new_instance(ClassClass *cb, ExecEnv *ee) {
     if (cb->access & (ACC_ABSTRACT | ACC_INTERFACE)) {
-        throw_error(ee, "java/lang/InstantiationError", class_name(cb).c_str());
+        throw_error(ee, "java/lang/InstantiationError", dotted_name(cb).c_str());
         return nullptr;
     }
     return is_initialized(cb) || init_class(cb, ee) ? new_object(cb, ee) : nullptr;
@@ -83,7 +83,7 @@ void fail_index(int index, ExecEnv *ee) {
 
 void fail_cast(const Object *o, ExecEnv *ee) {
     const ClassClass *cb = is_array(o) ? class_Object : class_of(o);
-    throw_error(ee, "java/lang/ClassCastException", class_name(cb).c_str());
+    throw_error(ee, "java/lang/ClassCastException", dotted_name(cb).c_str());
 }
 
 }  // namespace host

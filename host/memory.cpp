@@ -121,6 +121,5 @@ void set_oom_object(Object *exception) { oom_object = exception; }
 Object *oom_error() { return oom_object; }
 
 int64_t heap_free() { return heap_size - heap_used; }
-int64_t heap_total() { return heap_size; }
 
 }  // namespace host

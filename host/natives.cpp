@@ -11,14 +11,6 @@ namespace host {
 
 namespace {
 
-std::string dotted(const ClassClass *cb) {
-    std::string name = cb->name;
-    for (char &letter : name) {
-        if (letter == '/') letter = '.';
-    }
-    return name;
-}
-
 // ---- java/lang/Object
 
 void get_class(NativeCall &c) { c.result->ref = reinterpret_cast<Object *>(class_of_object(c.self)); }
@@ -35,7 +27,7 @@ void clone(NativeCall &c) {
         ClassClass *cloneable = find_class("java/lang/Cloneable", c.ee);
         if (!cloneable) return;
         if (!is_kind_of(cb, cloneable))
-            return c.fail("java/lang/CloneNotSupportedException", dotted(cb).c_str());
+            return c.fail("java/lang/CloneNotSupportedException", dotted_name(cb).c_str());
         to = new_object(cb, c.ee);
         size = cb->instance_size;
     } else {
@@ -81,16 +73,16 @@ void for_name(NativeCall &c) {
     if (init_class(cb, c.ee)) c.result->ref = reinterpret_cast<Object *>(cb);
 }
 
-void get_name(NativeCall &c) { c.result->ref = make_string(dotted(self_class(c)).c_str(), c.ee); }
+void get_name(NativeCall &c) { c.result->ref = make_string(dotted_name(self_class(c)).c_str(), c.ee); }
 
 void new_instance(NativeCall &c) {
     ClassClass *cb = self_class(c);
     methodblock *constructor = cb->element_type ? nullptr : find_method(cb, "<init>", "()V");
     if ((cb->access & (ACC_ABSTRACT | ACC_INTERFACE)) || !constructor || constructor->fb.clazz != cb) {
-        return c.fail("java/lang/InstantiationException", dotted(cb).c_str());
+        return c.fail("java/lang/InstantiationException", dotted_name(cb).c_str());
     }
     if (constructor->fb.access & ACC_PRIVATE)
-        return c.fail("java/lang/IllegalAccessException", dotted(cb).c_str());
+        return c.fail("java/lang/IllegalAccessException", dotted_name(cb).c_str());
     if (!init_class(cb, c.ee)) return;
     Object *o = new_object(cb, c.ee);
     int word = reinterpret_cast<int>(o);

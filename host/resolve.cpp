@@ -40,7 +40,7 @@ bool find_entry_class(cp_item *cp, int index, ExecEnv *ee, ClassClass **found) {
     *found = find_class(cp[entry.i].text, ee);
     if (!*found) return false;
     if (may_access(pool_class(cp), *found)) return true;
-    return fail(ee, "java/lang/IllegalAccessError", (*found)->name);
+    return fail(ee, "java/lang/IllegalAccessError", dotted_name(*found));
 }
 
 // Private members only in their class, protected ones also in subclasses, others in the package.
@@ -57,23 +57,21 @@ bool find_member(cp_item *cp, int index, uint32_t entry, ExecEnv *ee, void **fou
     uint32_t name_type = cp[entry & 0xFFFF].u;
     const char *name = cp[name_type >> 16].text, *signature = cp[name_type & 0xFFFF].text;
     int tag = cp_tag(cp, index);
-    std::string text = std::string(cb->name) + "." + name;
+    std::string text = dotted_name(cb) + "." + name;
     fieldblock *member;
     if (tag == CONSTANT_Fieldref) {
         member = find_field(cb, name, signature);
         if (!member) return fail(ee, "java/lang/NoSuchFieldError", text);
     } else {
         if (tag == CONSTANT_InterfaceMethodref && !is_interface(cb)) {
-            return fail(ee, "java/lang/IncompatibleClassChangeError",
-                        std::string(cb->name) + " is no interface");
+            return fail(ee, "java/lang/IncompatibleClassChangeError", dotted_name(cb) + " is no interface");
         }
         methodblock *mb = find_method(cb, name, signature);
         // A constructor is not inherited.
         if (!mb || (*name == '<' && mb->fb.clazz != cb))
             return fail(ee, "java/lang/NoSuchMethodError", text + signature);
         if (tag == CONSTANT_Methodref && is_interface(mb->fb.clazz)) {
-            return fail(ee, "java/lang/IncompatibleClassChangeError",
-                        std::string(cb->name) + " is an interface");
+            return fail(ee, "java/lang/IncompatibleClassChangeError", dotted_name(cb) + " is an interface");
         }
         member = &mb->fb;
     }
@@ -97,9 +95,9 @@ const char *catch_name(cp_item *cp, int index) {
 bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
     int tag = cp_tag(cp, index);
     if (!(mask >> tag & 1)) {
-        return fail(ee, "java/lang/IncompatibleClassChangeError",
-                    std::string(pool_class(cp)->name) + ": constant " + std::to_string(index) +
-                        " is of another kind");
+        return fail(
+            ee, "java/lang/IncompatibleClassChangeError",
+            dotted_name(pool_class(cp)) + ": constant " + std::to_string(index) + " is of another kind");
     }
     cp_item entry, value;
     if (cp_resolved(cp, index) || !read_unresolved(cp, index, &entry)) return true;

@@ -1,7 +1,8 @@
 // Makes strings, keeps the one string of each content, and turns strings into text for the machine.
 
-#include <cstring>
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <mutex>
 #include <string_view>
 #include <unordered_map>
@@ -101,6 +102,12 @@ char *string_text(Object *object, char *buf, int size) {
 char *chars_text(Object *chars, char *buf, int size) {
     if (!chars) return snprintf(buf, size, "null"), buf;
     return encode(elements<uint16_t>(chars), chars->length, buf, size);
+}
+
+std::string dotted_name(const ClassClass *cb) {
+    std::string name = cb->name;
+    std::replace(name.begin(), name.end(), '/', '.');
+    return name;
 }
 
 char *class_text(const char *class_name, char *buf, int size) {

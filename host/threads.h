@@ -86,7 +86,6 @@ Object *oom_error();                     // that one
 // words further each. Sizes are not negative.
 Object *new_multi_array(ClassClass *array, int dimensions, const int *sizes, int step, ExecEnv *ee);
 int64_t heap_free();
-int64_t heap_total();
 
 // ---- Monitors of objects and class records
 void monitor_enter(Object *o, ExecEnv *ee);

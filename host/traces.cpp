@@ -7,7 +7,7 @@
 #include <cstring>
 #include <vector>
 
-#include "host/classes.h"
+#include "host/loader.h"
 #include "host/threads.h"
 
 namespace host {
@@ -89,9 +89,7 @@ int trace_depth(Object *trace) { return trace ? trace->length / WORDS_PER_FRAME 
 std::string trace_line(Object *trace, int i) {
     const int *words = elements<int>(trace) + i * WORDS_PER_FRAME;
     auto *mb = reinterpret_cast<methodblock *>(words[0]);
-    char name[256];
-    std::string text = class_text(mb->fb.clazz->name, name, sizeof name);
-    text = text + "." + mb->fb.name + "(";
+    std::string text = dotted_name(mb->fb.clazz) + "." + mb->fb.name + "(";
     if (mb->fb.access & ACC_NATIVE) return text + "Native Method)";
     text += mb->fb.clazz->source_file ? mb->fb.clazz->source_file : "Unknown Source";
     int line = words[1] >= 0 ? line_of(mb, words[1]) : 0;

@@ -36,9 +36,7 @@ tried:
     astore_2
     getstatic java/lang/System/out Ljava/io/PrintStream;
     aload_2
-    invokevirtual java/lang/Object/getClass()Ljava/lang/Class;
-    invokevirtual java/lang/Class/getName()Ljava/lang/String;
-    invokevirtual java/io/PrintStream/println(Ljava/lang/String;)V
+    invokevirtual java/io/PrintStream/println(Ljava/lang/Object;)V
 after:
     iinc 1 1
     goto next
