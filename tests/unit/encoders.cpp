@@ -16,7 +16,7 @@ using ia_t = inst_attr *;
 
 static const struct Row {
     const char *bytes;
-    const char *text;  // 0: none
+    const char *text;  // 0: none; "": data
     int (*emit)(ia_t);
 } rows[] = {
     // ---- addressing
@@ -165,6 +165,8 @@ static const struct Row {
      [](ia_t ia) { return _gen_ARITHMETIC_xmm_gr(ia, gen_or, EAX, 0, 0, 0, ECX, SZ_WORD); }},
     {"2B C3", "sub eax, ebx", [](ia_t ia) { return _gen_ARITHMETIC_gr_gr(ia, gen_sub, EAX, EBX, SZ_DWORD); }},
     {"12 EC", "adc ch, ah", [](ia_t ia) { return _gen_ARITHMETIC_gr_gr(ia, gen_adc, CH, AH, SZ_BYTEH); }},
+    {"3B F7", "cmp esi, edi", [](ia_t ia) { return _gen_cmp_gr_gr(ia, ESI, EDI); }},
+    {"39 54 24 04", "cmp dword ptr [esp+04h], edx", [](ia_t ia) { return _gen_cmp_mm_gr(ia, ESP, 4, EDX); }},
     {"85 C9", "test ecx, ecx", [](ia_t ia) { return _gen_test_gr_gr(ia, ECX, ECX); }},
     {"66 85 D2", "test dx, dx", [](ia_t ia) { return _gen_test_gr_gr(ia, EDX, EDX, SZ_WORD); }},
     // ---- one register, products, shifts
@@ -240,7 +242,8 @@ static const struct Row {
     {"9E", "sahf", _gen_sahf},
     {"D8 D3", "fcom ST(3)", [](ia_t ia) { return _gen_fcom_fr(ia, 3, 0); }},
     {"D8 D9", "fcomp ST(1)", [](ia_t ia) { return _gen_fcomp_fr(ia, 1, 0); }},
-    // ---- padding
+    // ---- data and padding
+    {"7F 04 03 02 01", "", [](ia_t ia) { return _gen_raw_byte(ia, 0x7F) + _gen_raw_dword(ia, 0x01020304); }},
     {"8D A4 24 00 00 00 00 8D 80 00 00 00 00", "lea esp, [esp+00000000h]",
      [](ia_t ia) { return _gen_nop_padding(ia, 13); }},
     {"8D 64 24 00 90", "lea esp, [esp+00h]", [](ia_t ia) { return _gen_nop_padding(ia, 5); }},
@@ -285,7 +288,8 @@ static void every_form_has_its_bytes_and_text() {
         CHECK_CASE(length == c.ia.CP - c.code && length <= counted, row.bytes);
 
         const std::vector<std::string> texts = instructions_of(c.take_listing());
-        const bool same = row.text ? std::count(texts.begin(), texts.end(), row.text) : texts.empty();
+        const bool same =
+            row.text && *row.text ? std::count(texts.begin(), texts.end(), row.text) : texts.empty();
         if (!CHECK(same))
             std::fprintf(stderr, "    %s: %s\n", row.text, texts.empty() ? "" : texts[0].c_str());
     }
@@ -469,7 +473,10 @@ static void disassembler_reads_the_same() {
     codegen_context c;
     c.start_pass(2);
     c.ia.md.current_sp_offset = -64;
-    for (const Row &row : rows) row.emit(&c.ia);
+    for (const Row &row : rows)
+        if (!row.text || *row.text) row.emit(&c.ia);  // data is no instruction
+    _gen_fldcw_mem(&c.ia, 6);
+    _gen_call_runtime(&c.ia, ofs_athrow);
     std::mt19937 random(7);
     for (int i = 0; i < 20000; ++i) emit_random(&c.ia, random);
 

@@ -2,7 +2,10 @@
 // place of the runtime's sends each to the machine's frame, so that `host_call` returns with it pending.
 
 #include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <cstring>
 
 #include "host/invokers.h"
@@ -168,6 +171,25 @@ void test_machine_uses_reserve(ExecEnv *ee) {
     test_overflow(ee);
 }
 
+// A fault of the program's own is no exception: it ends the process, and says where.
+void test_own_faults() {
+    int ends[2];
+    CHECK(pipe(ends) == 0);
+    pid_t child = fork();
+    if (child == 0) {
+        dup2(ends[1], 2);
+        *reinterpret_cast<volatile int *>(0x1230) = 0;
+        _exit(0);
+    }
+    close(ends[1]);
+    char text[256] = "";
+    CHECK(read(ends[0], text, sizeof text - 1) > 0);
+    int status = 0;
+    waitpid(child, &status, 0);
+    CHECK(WIFSIGNALED(status) && WTERMSIG(status) == SIGSEGV);
+    CHECK(std::strstr(text, "access violation at 0") && std::strstr(text, "address 0x1230"));
+}
+
 void on_other_thread(ExecEnv *ee) {
     test_faults(ee);
     test_overflow(ee);
@@ -185,6 +207,7 @@ void run_tests(ExecEnv *ee) {
     test_faults(ee);
     test_overflow(ee);
     test_machine_uses_reserve(ee);
+    test_own_faults();
     CHECK(begin_thread(nullptr, on_other_thread));
     for (;;) sleep_thread(1000, ee);
 }
