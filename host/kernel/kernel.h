@@ -27,6 +27,7 @@ struct KernelThread {
     char *map;            // start of the stack's mapping
     char *zone_low, *zone_high;
     char *stack_high;
+    int segments;  // its pair of entries in the process's table of segments
     pthread_t id;
     ExecEnv *ee;
 };

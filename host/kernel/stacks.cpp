@@ -11,10 +11,11 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <mutex>
+#include <vector>
 
 #include "machine/offsets.h"
 
@@ -28,23 +29,87 @@ constexpr int CLOSING_MARGIN = 512;  // what the routine that closes the zone ma
 
 thread_local KernelThread *this_thread;
 
-// Makes fs point at the record. The segment's number is the system's choice in the first thread and the same
-// in all others, since code keeps no number but a new thread starts with its creator's selector.
-void set_fs(KernelThread *thread) {
-    static std::atomic<int> entry{-1};
+// ---- Segments
+//
+// fs points at the thread's record, gs at the C library's. The return from a signal loads both again by
+// number, and some emulators of the processor have one global table for all threads: the numbers would lead
+// to the record of whichever thread was made last. So each thread has two entries of its own in the local
+// table.
+
+constexpr int MAX_THREADS = 4096;
+std::mutex segments_lock;
+std::vector<int> free_segments;  // guarded by segments_lock, as the next
+int n_segments;
+
+int take_segments() {  // -1: none are left
+    std::lock_guard guard(segments_lock);
+    if (free_segments.empty()) return n_segments < MAX_THREADS ? n_segments++ : -1;
+    const int segments = free_segments.back();
+    free_segments.pop_back();
+    return segments;
+}
+
+void release_segments(int segments) {
+    std::lock_guard guard(segments_lock);
+    free_segments.push_back(segments);
+}
+
+user_desc segment_at(int number, const void *base) {
     user_desc segment{};
-    segment.entry_number = entry;
-    segment.base_addr = reinterpret_cast<unsigned>(thread);
+    segment.entry_number = number;
+    segment.base_addr = reinterpret_cast<unsigned>(base);
     segment.limit = 0xFFFFF;
     segment.seg_32bit = 1;
     segment.limit_in_pages = 1;
     segment.useable = 1;
-    if (syscall(SYS_set_thread_area, &segment) != 0) {
+    return segment;
+}
+
+// The number to load for the segment.
+int make_local_segment(int number, const void *base) {
+    constexpr int WRITE = 1, LOCAL_TABLE = 4, USER = 3;
+    user_desc segment = segment_at(number, base);
+    if (syscall(SYS_modify_ldt, WRITE, &segment, sizeof segment) != 0) {
         std::perror("morav: no segment for the chain of exception handlers");
         std::_Exit(1);
     }
-    entry = segment.entry_number;
-    asm volatile("movw %w0, %%fs" : : "r"(segment.entry_number * 8 + 3));
+    return number * 8 + LOCAL_TABLE + USER;
+}
+
+void *library_record() {  // its first word is its address
+    void *record;
+    asm("movl %%gs:0, %0" : "=r"(record));
+    return record;
+}
+
+void load_gs(int selector) { asm volatile("movw %w0, %%gs" : : "r"(selector) : "memory"); }
+int loaded_gs() {
+    int selector;
+    asm volatile("movl %%gs, %0" : "=r"(selector));
+    return selector & 0xFFFF;
+}
+
+void load_segments(const KernelThread *thread) {
+    load_gs(make_local_segment(2 * thread->segments, library_record()));
+    asm volatile("movw %w0, %%fs" : : "r"(make_local_segment(2 * thread->segments + 1, thread)));
+}
+
+// The C library makes a thread with its creator's number for gs, which must be the one of the global table.
+std::mutex creation_lock;
+int global_gs;  // guarded by creation_lock
+
+int create_thread(pthread_t *id, const pthread_attr_t *attributes, void *(*main)(void *), void *argument) {
+    std::lock_guard one_at_a_time(creation_lock);
+    const int own_gs = loaded_gs();
+    if (!global_gs) global_gs = own_gs;  // the first thread has no other
+    if (own_gs != global_gs) {
+        user_desc segment = segment_at(global_gs / 8, library_record());
+        syscall(SYS_set_thread_area, &segment);
+        load_gs(global_gs);
+    }
+    const int result = pthread_create(id, attributes, main, argument);
+    load_gs(own_gs);
+    return result;
 }
 
 struct Start {
@@ -58,7 +123,7 @@ void *thread_main(void *p) {
     delete static_cast<Start *>(p);
     this_thread = start.thread;
     start.thread->chain = REGISTRATION_END;
-    set_fs(start.thread);
+    load_segments(start.thread);
     stack_t signal_stack{};
     signal_stack.ss_sp = start.thread->map;
     signal_stack.ss_size = SIGNAL_STACK;
@@ -77,6 +142,11 @@ bool make_stack(KernelThread *thread) {
     void *map =
         mmap(nullptr, MAP_SIZE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (map == MAP_FAILED) return false;
+    thread->segments = take_segments();
+    if (thread->segments < 0) {
+        munmap(map, MAP_SIZE);
+        return false;
+    }
     thread->map = static_cast<char *>(map);
     thread->stack_high = thread->map + MAP_SIZE;
     thread->zone_high = thread->stack_high - STACK_USABLE;
@@ -87,6 +157,7 @@ bool make_stack(KernelThread *thread) {
 }
 
 void free_stack(KernelThread *thread) {
+    release_segments(thread->segments);
     munmap(thread->map, MAP_SIZE);
     thread->map = nullptr;
 }
@@ -97,7 +168,7 @@ bool run_on_stack(KernelThread *thread, void (*body)(void *), void *argument) {
     pthread_attr_init(&attributes);
     pthread_attr_setstack(&attributes, low, thread->stack_high - low);
     auto *start = new Start{thread, body, argument};
-    bool ok = pthread_create(&thread->id, &attributes, thread_main, start) == 0;
+    bool ok = create_thread(&thread->id, &attributes, thread_main, start) == 0;
     if (!ok) delete start;
     pthread_attr_destroy(&attributes);
     return ok;
