@@ -68,6 +68,14 @@ int get_wt_fp_oprnd(inst_attr *ia, const op_desc &op);
 void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_thru = false,
                      bool with_self = false);
 
+// Above the cached locals of the loop, values of other locals may stay as long as there is room. The place of
+// a dead one is used again, or goes when it becomes the top.
+bool keep_fp_value(inst_attr *ia, const op_desc &local, int top);  // false: no room; the hold goes on
+void make_bare_fp_reg(inst_attr *ia, int position);  // the local is dead, its value the sequence's: hot
+void forget_fp_value(inst_attr *ia, int position);   // dead
+void forget_overlapped_fp_values(inst_attr *ia, const op_desc &local);  // a float's word becomes a double's
+void drop_dead_fp_values(inst_attr *ia);                                // keeps the flags
+
 void pop_fp_cache_regs(inst_attr *ia, bool is_freturn);  // before a return: leaves the returned value alone
 void restore_spilled_fp_regs(inst_attr *ia, int offset, bool has_retval);  // after a call
 void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &lower, const op_desc &upper);
@@ -76,7 +84,7 @@ void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &lower, const op_desc 
 int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value
 int query_fp_oprnd(const inst_attr *ia, const op_desc &op);
 int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);  // position assigned to it, loaded or not
-bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // has a register, loaded or not
+bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);   // has a register, loaded or not
 bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_cached_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // at the block's entry

@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "regs/reg_state.h"
+#include "x86/emit.h"
 #include "x86/moves.h"
 
 void check_fp_window(const inst_attr *ia) {
@@ -255,6 +256,62 @@ void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &op1, const op_desc &o
     if (real) gen_exchange_freg_freg(ia, lower, upper);
     _assoc_fp_oprnd(ia, op2, lower);
     _assoc_fp_oprnd(ia, op1, upper);
+}
+
+// ================ Values above those of the loop
+
+// Every operation finds room for two values of its own.
+constexpr int N_WORK_POSITIONS = 2;
+
+static bool is_dead(const inst_attr *ia, int position) {
+    const int slot = fp_slot(position);
+    return position >= ia->N_FP_CACHE_REG && is_op_local(freg_op(ia, slot)) &&
+           !is_set(ia->curr_fp_reg_status.valid, slot);
+}
+
+bool keep_fp_value(inst_attr *ia, const op_desc &local, int top) {
+    jit_assert(_query_fp_oprnd(ia, local, false) < 0);
+    for (int position = top - 1; position >= ia->hw_fp_stack_bottom; --position) {
+        if (!is_dead(ia, position)) continue;
+        print_codefile_ia(ia, "ASSOC to INVALID FP local idx=%d, lreg=%d\n", local.value, position);
+        gen_fmove_fr_fr(ia, position, top, true);
+        _free_fp_reg(ia, top);
+        make_bare_fp_reg(ia, position);
+        _assoc_fp_oprnd(ia, local, position);
+        return true;
+    }
+    if (N_FREE_HW_FP_STACK(ia) < N_WORK_POSITIONS) return false;
+    print_codefile_ia(ia, "ASSOC FP Stack/Work as Tentative Local Cache idx=%d, lreg=%d\n", local.value, top);
+    _assoc_fp_oprnd(ia, local, top);
+    return true;
+}
+
+void make_bare_fp_reg(inst_attr *ia, int position) {
+    print_codefile_ia(ia, "POP LASTUSE FP local at FPR%d idx=%d, lreg=%d\n", st_f86(ia, position),
+                      freg_op(ia, fp_slot(position)).value, position);
+    make_work_freg(ia, position);
+}
+
+void forget_fp_value(inst_attr *ia, int position) {
+    jit_assert(position >= ia->N_FP_CACHE_REG);
+    _invalidate_fp_cache_regs(ia, ~(1u << fp_slot(position)));
+}
+
+void forget_overlapped_fp_values(inst_attr *ia, const op_desc &local) {
+    for (int position = ia->hw_fp_stack_top - 1;
+         position >= std::max(ia->hw_fp_stack_bottom, ia->N_FP_CACHE_REG); --position) {
+        const op_desc &op = freg_op(ia, fp_slot(position));
+        const bool overlaps =
+            op.value <= local.value + is_op_double(local) && local.value <= op.value + is_op_double(op);
+        if (is_op_local(op) && overlaps && !is_same_op(op, local)) forget_fp_value(ia, position);
+    }
+}
+
+void drop_dead_fp_values(inst_attr *ia) {
+    while (!IS_EMPTY_HW_FP_STACK(ia) && is_dead(ia, ia->hw_fp_stack_top - 1)) {
+        vacate_freg(ia, fp_slot(ia->hw_fp_stack_top - 1));
+        gen_pop_hw_fp_stack(ia);
+    }
 }
 
 // ================ Returns and calls

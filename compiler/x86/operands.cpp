@@ -92,6 +92,7 @@ void invalidate_lastuse_oprnd(inst_attr *ia, const op_desc &op) {
         if (position < 0) return;
         print_codefile_ia(ia, "INVALIDATE LASTUSE FP local idx=%d, lreg=%d\n", op.value, position);
         _invalidate_fp_cache_regs(ia, ~(1u << position % NUMBER_OF_FP_WORK_REG));
+        drop_dead_fp_values(ia);
     } else {
         const int reg = query_int_oprnd(ia, op);
         if (reg < 0) return;

@@ -2,8 +2,9 @@
 // run, against their meaning to the last bit.
 //
 // Operands are locals, also the destination's own, and corner values as constants on either side. None, some
-// or most of the floating-point locals are kept on the x87 stack. Results beyond the range of their type,
-// where compiled code may differ, are kept out.
+// or most of the floating-point locals are kept on the x87 stack. Some programs stand in a try region, where
+// every value must have reached memory. Results beyond the range of their type, where compiled code may
+// differ, are kept out.
 
 #include <cmath>
 #include <cstring>
@@ -250,8 +251,7 @@ struct Program {
             // Of equal sources only the last one is marked as the last use.
             for (int i = n_sources - 1; i >= 0; --i) {
                 if (o.src[i] < 0 || !lives[o.type][o.src[i]]) continue;
-                const bool is_dst = o.type == o.dst_type && o.src[i] == o.dst;
-                if (!is_dst && pick(3)) continue;
+                if ((o.type == o.dst_type && o.src[i] == o.dst) || pick(3)) continue;
                 o.dies[i] = true;
                 lives[o.type][o.src[i]] = false;
             }
@@ -361,11 +361,15 @@ struct Compiler : StraightCode {
         ia->N_FP_CACHE_REG = n;
     }
 
-    bool runs_right(const Program &program, int processor, bool scheduled, int n_on_stack) {
+    bool runs_right(const Program &program, int processor, bool scheduled, int n_on_stack, bool in_try) {
+        blocks[1].attr = in_try ? uint32_t{BBATTR_WITHIN_TRY_RANGE} : 0;
         State state = program.start;
         run(&state, processor, scheduled, [&] {
             keep_on_stack(n_on_stack);
-            for (const Operation &o : program.operations) emit(o);
+            for (const Operation &o : program.operations) {
+                emit(o);
+                CHECK(!in_try || !ia->curr_fp_reg_status.dirty);
+            }
         });
         return program.is_end(state);
     }
@@ -379,7 +383,7 @@ int main(int argc, char **argv) {
         for (int processor : {PENTIUM, PENTIUM_PRO}) {
             for (bool scheduled : {false, true}) {
                 for (int n_on_stack : {0, 1, 5}) {
-                    if (!CHECK(compiler.runs_right(program, processor, scheduled, n_on_stack)))
+                    if (!CHECK(compiler.runs_right(program, processor, scheduled, n_on_stack, seed % 4 == 0)))
                         std::fprintf(stderr, "    seed %d, processor %d, scheduled %d, on stack %d\n", seed,
                                      processor, scheduled, n_on_stack);
                 }
