@@ -53,5 +53,5 @@ void BB_set_register_info(inst_attr *ia, int from, int to, bool end_of_bb) {
     print_codefile_ia(ia, "REG: BB_set_register_info, curr_bbidx=%d, succ_bbidx=%d, end_of_bb=%d\n", from, to,
                       end_of_bb);
     store_live_locals(ia, to);
-    _flush_fp_regs(ia, false, true);
+    _flush_fp_regs(ia);  // the compare may read what is dead behind it
 }

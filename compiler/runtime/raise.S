@@ -87,6 +87,10 @@ raise:  // [esp] code, [esp + 4] return address
     mov [esp + REPORT_NESTED], eax
     mov [esp + REPORT_N_PARAMETERS], eax
 
+    fninit  // the code that raises may leave values behind
+    push X87_CONTROL_WORD
+    fldcw [esp]
+    add esp, 4
     mov ecx, esp
     lea edx, [esp + CONTEXT]
     mov eax, fs:[0]
@@ -98,7 +102,6 @@ raise:  // [esp] code, [esp + 4] return address
     cmp eax, -1
     jne 1f
 
-    fninit  // the code that raised may have left values behind
     fldcw [esp + CONTEXT_CONTROL]
     mov edi, [esp + CONTEXT_EDI]
     mov esi, [esp + CONTEXT_ESI]

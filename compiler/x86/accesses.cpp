@@ -5,6 +5,7 @@
 #include <initializer_list>
 
 #include "trace/trace.h"
+#include "x86/fp_operands.h"
 #include "x86/sources.h"
 #include "x86/x86.h"
 
@@ -75,16 +76,6 @@ const fieldblock *field_of(const inst_attr *ia, const cattr *c) {
     return index ? cp[index].fb : static_cast<const fieldblock *>(c->resolved);
 }
 
-// ================ Floating-point values
-
-int push_fp_value(inst_attr *ia, const op_desc &value) { return get_wt_fp_oprnd(ia, value); }
-
-void bind_fp_result(inst_attr *ia, const op_desc &dst, int top) {
-    jit_assert(is_op_local(dst) && !is_cached_fp_oprnd(ia, dst));
-    gen_move_local_freg(ia, dst.value, top, is_op_double(dst), true);
-    _free_fp_reg(ia, top);
-}
-
 // ================ Accesses
 
 static void release_address(inst_attr *ia, const memop &m) {
@@ -112,7 +103,7 @@ void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m) {
         const int top = _alloc_fp_reg(ia);
         gen_fld_memop(ia, m);
         release_address(ia, m);
-        bind_fp_result(ia, dst.low, top);
+        gen_set_fp_result(ia, dst.low, top, true);
     } else {
         // The destination may take a register of the address: the last load reads it first.
         release_address(ia, m);
@@ -167,7 +158,7 @@ static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {
 
 void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m) {
     if (is_op_fp_kind(value.low)) {
-        const int top = push_fp_value(ia, value.low);
+        const int top = get_loaded_fp_oprnd(ia, value.low);
         const auto store = m.size == SZ_QWORD ? gen_fst_real8 : gen_fst_real4;
         store(ia, top, m.breg, m.ireg, m.scale, m.offset, true, store_class(ia, m));
         _free_fp_reg(ia, top);

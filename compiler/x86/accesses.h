@@ -27,9 +27,5 @@ const fieldblock *field_of(const inst_attr *ia, const cattr *c);  // of a resolv
 void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m);
 void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m);
 
-// What the sequences for floats and doubles and the accesses have in common.
-int push_fp_value(inst_attr *ia, const op_desc &value);  // a copy on top of the x87 stack, hot
-void bind_fp_result(inst_attr *ia, const op_desc &dst, int top);
-
 // The object is the constant null: raises NullPointerException and answers true.
 bool throws_on_null(inst_attr *ia, const op_desc &object);

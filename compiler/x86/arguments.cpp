@@ -2,6 +2,7 @@
 
 #include "trace/trace.h"
 #include "x86/accesses.h"
+#include "x86/fp_operands.h"
 #include "x86/sources.h"
 #include "x86/x86.h"
 
@@ -17,9 +18,7 @@ static void copy_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src) 
 
 static void copy_fp_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src) {
     print_codefile_ia(ia, "gen_argcopy for float\n");
-    const int top = push_fp_value(ia, src);
-    gen_move_stack_freg(ia, dst.trace_index, top, is_op_double(dst), true);
-    _free_fp_reg(ia, top);
+    gen_set_fp_result(ia, dst, get_loaded_fp_oprnd(ia, src), true);
 }
 
 void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **) {

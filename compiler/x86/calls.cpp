@@ -13,6 +13,7 @@
 #include "x86/accesses.h"
 #include "x86/direct_calls.h"
 #include "x86/late_binding.h"
+#include "x86/fp_operands.h"
 #include "x86/sources.h"
 #include "x86/x86.h"
 
@@ -156,10 +157,7 @@ void gen_invoke_result(inst_attr *ia, const op_pair &result, cattr **slot) {
         case OPC_DINVOKE: {
             jit_assert(IS_EMPTY_HW_FP_STACK(ia));
             restore_spilled_fp_regs(ia, 0, true);
-            const int top = _alloc_fp_reg(ia);
-            if (!is_op_vacant(result.low)) return bind_fp_result(ia, result.low, top);
-            gen_fstp_st0(ia);
-            return _free_fp_reg(ia, top);
+            return gen_set_fp_result(ia, result.low, _alloc_fp_reg(ia), true);
         }
         case OPC_LINVOKE: {
             const int low = work_register(ia, RM_EAX), high = work_register(ia, RM_EDX);

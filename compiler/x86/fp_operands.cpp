@@ -19,20 +19,22 @@ bool is_fp_top_oprnd(const inst_attr *ia, const op_desc &op) {
     return position >= 0 && st_f86(ia, position) == FPR0;
 }
 
-int get_fp_src_oprnd(inst_attr *ia, const op_desc &op, cattr **slot) {
-    if (memop_is_used(ia, op, slot)) {
-        memop m;
-        memop_from_operand(ia, &m, op, slot);
-        const int top = _alloc_fp_reg(ia);
-        gen_fld_memop(ia, m);
-        memop_release(ia, 0, &m);
-        memop_invalidate_sources(ia, op, VACANT_OP, &m);
-        return top;
-    }
+int get_loaded_fp_oprnd(inst_attr *ia, const op_desc &op) {
     const int position = dying_fp_oprnd(ia, op);
     if (position < 0 || st_f86(ia, position) != FPR0) return get_wt_fp_oprnd(ia, op);
     make_bare_fp_reg(ia, position);
     return position;
+}
+
+int get_fp_src_oprnd(inst_attr *ia, const op_desc &op, cattr **slot) {
+    if (!memop_is_used(ia, op, slot)) return get_loaded_fp_oprnd(ia, op);
+    memop m;
+    memop_from_operand(ia, &m, op, slot);
+    const int top = _alloc_fp_reg(ia);
+    gen_fld_memop(ia, m);
+    memop_release(ia, 0, &m);
+    memop_invalidate_sources(ia, op, VACANT_OP, &m);
+    return top;
 }
 
 FpPair get_fp_src_oprnds(inst_attr *ia, const op_desc &below, const op_desc &top, cattr **slot) {

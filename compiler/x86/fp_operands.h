@@ -11,6 +11,7 @@
 // Pushes a copy of the value, or takes over the top when the operand dies there. The sequence pops the hot
 // top, then releases it with `_free_fp_reg`.
 int get_fp_src_oprnd(inst_attr *ia, const op_desc &op, cattr **slot);
+int get_loaded_fp_oprnd(inst_attr *ia, const op_desc &op);  // the same where no load is folded
 // Both operands of an operation, the second one on top.
 struct FpPair {
     int below, top;

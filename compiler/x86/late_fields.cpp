@@ -12,6 +12,7 @@
 #include "x86/accesses.h"
 #include "x86/instruction.h"
 #include "x86/late_binding.h"
+#include "x86/fp_operands.h"
 #include "x86/sources.h"
 #include "x86/x86.h"
 
@@ -103,7 +104,7 @@ static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access)
     if (is_op_fp_kind(dst.low)) {
         const int top = _alloc_fp_reg(ia);
         gen_site(ia, access);
-        return bind_fp_result(ia, dst.low, top);
+        return gen_set_fp_result(ia, dst.low, top, true);
     }
     const bool is_long = access.opcode == OPC_LGETFIELD || access.opcode == OPC_LGETSTATIC;
     const int low = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
@@ -127,7 +128,7 @@ static late_value take_value(inst_attr *ia, const op_desc &value) {
 
 static void gen_late_store(inst_attr *ia, const op_pair &value, late_access access) {
     if (is_op_fp_kind(value.low)) {
-        const int top = push_fp_value(ia, value.low);
+        const int top = get_loaded_fp_oprnd(ia, value.low);
         access.x87_state = encode_hw_fp_stack(ia);
         gen_site(ia, access);
         _free_fp_reg(ia, top);

@@ -5,6 +5,7 @@
 #include <initializer_list>
 
 #include "regs/regs.h"
+#include "x86/fp_operands.h"
 #include "x86/x86.h"
 
 // The result stays where it is: unlinking destroys ecx alone.
@@ -52,7 +53,7 @@ void gen_return_long(inst_attr *ia, const op_pair &value, cattr **) {
 
 void gen_return_fp(inst_attr *ia, const op_desc &value, cattr **) {
     drop_all_but(ia, {});
-    const int top = _get_rd_fp_oprnd(ia, value);
+    const int top = get_loaded_fp_oprnd(ia, value);
     pop_fp_cache_regs(ia, true);
     _free_fp_reg(ia, std::min(top, ia->hw_fp_stack_top - 1));  // from now on above the window
     gen_epilogue(ia, 'D');
