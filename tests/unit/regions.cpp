@@ -112,7 +112,7 @@ static void check_method(methodblock *mb, ExecEnv *ee) {
         n_loops += minfo->n_loops;
         n_tiles += minfo->n_tiles;
     } catch (const AttemptAbandoned &abandoned) {
-        CHECK_CASE(!abandoned.reason, name.c_str());
+        CHECK_CASE(abandoned.for_good, name.c_str());  // what the compiler leaves to the interpreter
     }
 }
 
