@@ -46,7 +46,7 @@ void BB_reg_finalize(inst_attr *ia, int from, int to, bool end_of_bb) {
                       end_of_bb);
     if (from == 0 || (to < 0 && !end_of_bb)) return;
     store_live_locals(ia, to);
-    _flush_fp_regs(ia, false, true);
+    _flush_fp_regs(ia, false, to >= 0);
 }
 
 void BB_set_register_info(inst_attr *ia, int from, int to, bool end_of_bb) {

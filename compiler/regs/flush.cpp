@@ -153,7 +153,7 @@ void _flush_fp_regs(inst_attr *ia, bool force_spill, bool at_bb_boundary) {
 void BB_flush_registers(inst_attr *ia, bool force_spill) {
     print_codefile_ia(ia, "REG: BB_flush_registers, force_spill=%d\n", force_spill);
     _flush_int_regs(ia, ANY_REG, ALL_REGS, force_spill);
-    _flush_fp_regs(ia, force_spill, true);
+    _flush_fp_regs(ia, force_spill, false);
 }
 
 // ================ One operand

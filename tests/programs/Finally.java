@@ -124,6 +124,19 @@ public class Finally {
         Check.that("lock is free after " + how, entered[0]);
     }
 
+    /** What finally writes is read behind it, whatever its type. */
+    private static double written(int i, double d, long l, float f) {
+        try {
+            i++;
+        } finally {
+            i += 10;
+            d = d * 2 + 1;
+            l = ~l;
+            f = 0.5f;
+        }
+        return i + d + l + f;
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("return", leave(0), 1);
         expect("return", "a0 b c d f");
@@ -146,6 +159,8 @@ public class Finally {
         Check.equal("double", keepDouble(3), 1.5);
         Check.equal("string", keepString("a"), "a!");
         expect("kept values", "long double string");
+
+        Check.equal("written in finally", written(1, 3, 1L << 40, 2), 12 + 7 - 1099511627777.0 + 0.5);
 
         Check.equal("return from synchronized", locked(0), 1);
         free("return");
