@@ -158,7 +158,7 @@ AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit)
         if (pass.only_optimizing && Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE)) continue;
         if (!survives_injected_fault(pass, a) || !pass.run(a)) return failed(minfo, pass.number, a);
     }
-    if (!current_compile_frame()->entry) give_up_method("no code generator");
+    jit_assert(current_compile_frame()->entry);
     commit_rejit_info(minfo);
     free_stack_regalloc(minfo);
     wmem_free(minfo->wsid_local);
