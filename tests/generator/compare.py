@@ -14,7 +14,7 @@ import argparse
 import os
 import shutil
 import sys
-from concurrent.futures import ProcessPoolExecutor, ThreadPoolExecutor
+from concurrent.futures import ProcessPoolExecutor
 from itertools import repeat
 from pathlib import Path
 
@@ -45,20 +45,17 @@ class Machine:
     def failures(self, items, count):
         """Runs classes of `count` methods, or single methods, both ways. Answers (kind, text) for each method that fails.
 
-        All run together; only when that goes wrong as a whole, one by one.
+        All run together; only when that goes wrong as a whole are they halved, down to single methods.
         """
         kind, text = self.together(items)
         if kind == "ends":
             return text
-        if len(items) == 1:
-            if ":" in items[0]:
-                return {items[0]: (kind, text)}
+        if len(items) == 1 and ":" not in items[0]:
             items = [f"{items[0]}:{i}" for i in range(count)]
-        found = {}
-        with ThreadPoolExecutor(os.cpu_count()) as pool:
-            for failures in pool.map(lambda item: self.failures([item], count), items):
-                found.update(failures)
-        return found
+        if len(items) == 1:
+            return {items[0]: (kind, text)}
+        half = len(items) // 2
+        return {**self.failures(items[:half], count), **self.failures(items[half:], count)}
 
     def together(self, items):
         arguments = ["-cp", self.folder, "RunGenerated", *items]
