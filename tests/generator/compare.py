@@ -31,8 +31,9 @@ CLASSES_A_RUN = 8
 class Machine:
     """Compiles and runs generated classes in a folder of their own."""
 
-    def __init__(self, build, folder):
+    def __init__(self, build, folder, quads=False):
         self.program, self.library, self.folder = build / "morav", build / "classes", folder
+        self.tested = build / "unit/test_quads" if quads else self.program
         shutil.rmtree(folder, ignore_errors=True)
         folder.mkdir(parents=True)
 
@@ -64,7 +65,7 @@ class Machine:
             status, expected, err = run([self.program, "-int", *arguments], timeout=timeout)
             if status:
                 return "fails interpreted", tail(err)
-            status, out, err = run([self.program, *arguments], timeout=timeout)
+            status, out, err = run([self.tested, *arguments], timeout=timeout)
         except Failure as failure:
             return "hangs", str(failure)
         if complains(err):
@@ -77,7 +78,7 @@ class Machine:
 
 def check_batch(options, chosen, seeds):
     """Answers the failures among these seeds' methods."""
-    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}")
+    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}", options.quads)
     texts = {f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}") for seed in seeds}
     errors = machine.compile(texts)
     if errors:
@@ -101,6 +102,7 @@ def main():
     parser.add_argument("--size", type=int, default=8, help="most statements at the top of a method")
     parser.add_argument("--build", type=Path, default=ROOT / "build/debug")
     parser.add_argument("--write", type=Path)
+    parser.add_argument("--quads", action="store_true", help="run what code generation reads, instead of compiled code")
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
     chosen = features(options.level)
