@@ -154,7 +154,7 @@ MonitorLink monitors{
 
 constexpr int COMPILER_INTERFACE = 4, JAVA_VERSION = 45, MINOR_VERSION = 3;
 const char revision_text[] = "1.0";
-const char *release_text = "MORAV_G 1.0";
+const char release_text[] = "MORAV_G 1.0";
 int version = COMPILER_INTERFACE << 24 | JAVA_VERSION << 16 | MINOR_VERSION;
 int lossless = 1;
 int written[16], written_72;
@@ -242,7 +242,7 @@ MachineLink machine_link() {
     m.transfer_entry = &hooks[0];
     m.link_native2 = link_no_native;
     m.is_super_call = link_is_super_call;
-    m.release = &release_text;
+    m.release = release_text;
     m.chars_text = link_chars_text;
     m.allocation = &allocation;
     m.monitors = &monitors;

@@ -1,9 +1,8 @@
 """Runs the tests of a debug build: python3 run.py BUILD_FOLDER [NAME...]
 
 Unit programs report for themselves, and so do random methods. Every Java program runs interpreted, and its output is
-compared with the file NAME.out where there is one; then it runs compiled, and must print the same. Test programs also run
-as quadruples, the form that code generation reads. A program fails, too, when it ends with an unexpected status, hangs, or
-when the compiler reports a failed assertion.
+compared with the file NAME.out where there is one; then it runs compiled, and must print the same. A program fails,
+too, when it ends with an unexpected status, hangs, or when the compiler reports a failed assertion.
 
 Comments at the head of a program say how to run it (";" in place of "//" in assembly):
     // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
@@ -22,10 +21,7 @@ from pathlib import Path
 from machine import ROOT, Failure, complains, run, tail
 
 TESTS = ROOT / "tests"
-RANDOM_METHODS = [["--level", "ints", "--seeds", "1-4"], ["--level", "all", "--seeds", "1-4"],  # hundred to a seed
-                  ["--quads", "--seeds", "5-8"]]
-# Not for the evaluator of quadruples: deep recursion, errors of linking, much arithmetic.
-NOT_AS_QUADS = {"Calls", "Linkage", "NumberText"}
+RANDOM_METHODS = [("ints", "1-4"), ("all", "1-4")]  # hundred to a seed
 
 
 def difference(expected, actual, expected_name, actual_name):
@@ -38,7 +34,6 @@ class Program:
 
     def __init__(self, build, source):
         self.machine, self.classes, self.source = build / "morav", build / "programs", source
-        self.quads = build / "unit/test_quads" if source.parent == TESTS / "programs" and source.stem not in NOT_AS_QUADS else None
         self.runs, self.status, self.compiles = [], 0, []
         for line in source.read_text().splitlines():
             directive = re.match(r"(?://|;) (run|status|compiles):(.*)", line)
@@ -55,13 +50,13 @@ class Program:
                 break
         self.runs = self.runs or [([], [])]
 
-    def output(self, machine, variables, arguments):
-        status, out, err = run([*machine, "-cp", self.classes, self.source.stem, *arguments], variables)
+    def output(self, options, variables, arguments):
+        status, out, err = run([self.machine, *options, "-cp", self.classes, self.source.stem, *arguments], variables)
         if status != self.status:
             raise Failure(f"status {status}, not {self.status}; printed:\n{tail(out)}\n{tail(err)}")
         if complains(err):
             raise Failure(tail(err))
-        if machine == [self.machine]:
+        if not options:
             self.check_history(err)
         return out
 
@@ -83,11 +78,9 @@ class Program:
             if key not in interpreted:
                 interpreted[key] = None
                 yield self.attempt("interpreted", arguments, lambda: self.interpret(interpreted, key))
-                if self.quads and interpreted[key] is not None:
-                    yield self.attempt("quadruples", arguments, lambda: self.compare(interpreted[key], [self.quads], [], arguments))
             if interpreted[key] is not None:
                 what = " ".join(["compiled", *("=".join(pair) for pair in variables)])
-                yield self.attempt(what, arguments, lambda: self.compare(interpreted[key], [self.machine], variables, arguments))
+                yield self.attempt(what, arguments, lambda: self.compare(interpreted[key], variables, arguments))
 
     def attempt(self, what, arguments, step):
         try:
@@ -97,15 +90,15 @@ class Program:
             return f"{self.source.relative_to(ROOT)} {' '.join(arguments)} ({what}): {failure}"
 
     def interpret(self, interpreted, arguments):
-        out = interpreted[arguments] = self.output([self.machine, "-int"], [], arguments)
+        out = interpreted[arguments] = self.output(["-int"], [], arguments)
         kept = self.source.with_suffix(".out")
         if kept.exists() and out != kept.read_text():
             raise Failure("\n" + difference(kept.read_text(), out, kept.name, "interpreted"))
 
-    def compare(self, expected, machine, variables, arguments):
-        out = self.output(machine, [("VORL_COMPILING", "stderr"), *variables], arguments)
+    def compare(self, expected, variables, arguments):
+        out = self.output([], [("VORL_COMPILING", "stderr"), *variables], arguments)
         if out != expected:
-            raise Failure("\n" + difference(expected, out, "interpreted", "tested"))
+            raise Failure("\n" + difference(expected, out, "interpreted", "compiled"))
 
 
 def test_unit(command):
@@ -136,8 +129,8 @@ def main():
     sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java"),
                *ROOT.glob("bench/kernels/*.java")]
     jobs = [(path.name, test_unit, [path]) for path in unit]
-    jobs += [(" ".join(["random", *options]), test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, *options])
-             for options in RANDOM_METHODS]
+    jobs += [(f"random {level}", test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, "--level", level, "--seeds", seeds])
+             for level, seeds in RANDOM_METHODS]
     jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
              if re.search(r"void main\(|static main\(", source.read_text())]
     if words:

@@ -117,8 +117,8 @@ static void store_counts(traversal &t) {
                         "n_jmp_table=%d, n_fwd_jmp=%d\n",
                         t.mb->code_length, minfo->n_code, minfo->n_bb, minfo->n_loops, minfo->loop_table_size,
                         minfo->n_jmp_table, t.n_forward);
-    if (t.useless) set_status_mb(t.mb, MBSTATUS_USELESS);
-    if (minfo->n_invoke == 0) set_status_mb(t.mb, MBSTATUS_SECURITY_SAFE);
+    if (t.useless) t.mb->compile_status |= MBSTATUS_USELESS;
+    if (minfo->n_invoke == 0) t.mb->compile_status |= MBSTATUS_SECURITY_SAFE;
 }
 
 int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, [[maybe_unused]] int inline_analysis_depth) {

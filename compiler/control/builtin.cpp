@@ -21,7 +21,7 @@ bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, 
     if (!record) return false;
     create_sp_from_list(&minfo, static_cast<const uint8_t *>(start), static_cast<const sp_pair *>(end), n);
     register_committed_code(record, mb, start, end);
-    set_status_mb(mb, MBSTATUS_INLINE_DISABLE);
+    mb->compile_status |= MBSTATUS_INLINE_DISABLE;
     mb->CompiledCode = entry;
     mb->fb.access |= ACC_MACHINE_COMPILED;
     mb->invoker = invoker;

@@ -103,8 +103,7 @@ static void set_options(methodinformation *m, int level) {
         m->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
         switch_all_off(m);
     }
-    // There are no tables of locals for blocks yet, and no copies of arrays in line.
-    m->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
+    // There are no copies of arrays in line yet.
     m->option_b |= B_NINLINE_ARRAYCOPY;
     apply_sub_option(m);
     m->method_attrib = (m->method_attrib & ~MATTR_QUADRUPLE) | MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
@@ -158,7 +157,7 @@ AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit)
         if (pass.only_optimizing && Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE)) continue;
         if (!survives_injected_fault(pass, a) || !pass.run(a)) return failed(minfo, pass.number, a);
     }
-    jit_assert(current_compile_frame()->entry);
+    if (!current_compile_frame()->entry) give_up_method("no code generator");
     commit_rejit_info(minfo);
     free_stack_regalloc(minfo);
     wmem_free(minfo->wsid_local);

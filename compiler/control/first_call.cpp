@@ -4,7 +4,6 @@
 // Up to three attempts are made, at level 2, 1 and 0. All state of an attempt lies in its record and its
 // pools and goes with it; only the method's `committed_code` record and its chain of code memory stay.
 
-#include <atomic>
 #include <new>
 
 #include "control/compiling.h"
@@ -39,14 +38,12 @@ static Outcome attempt(methodinformation *minfo, ExecEnv *ee, int level, void *r
     }
 }
 
-// Who walks the stack must find the code's owner before anybody can enter the code, and who sees the flag
-// must see the code.
+// Who walks the stack must find the code's owner before anybody can enter the code.
 static void install(committed_code *record, methodblock *mb, const compile_frame *frame,
                     bool transfer_point) {
     register_committed_code(record, mb, frame->code_start, frame->code_end);
-    set_status_mb(mb, transfer_point ? MBSTATUS_COMPILED | MBSTATUS_TRANSFER_ENTRY : MBSTATUS_COMPILED);
+    mb->compile_status |= transfer_point ? MBSTATUS_COMPILED | MBSTATUS_TRANSFER_ENTRY : MBSTATUS_COMPILED;
     mb->CompiledCode = frame->entry;
-    std::atomic_thread_fence(std::memory_order_release);
     mb->fb.access |= ACC_MACHINE_COMPILED;
     mb->invoker = frame->invoker;
 }

@@ -22,6 +22,10 @@ struct loopattribute {
     int16_t level;  // 0 = innermost
     int16_t n_loop_exit_bb;
     int32_t *loop_exit_bb;  // outer level only: source of each exit edge
+
+    // ---- the level's locals, the most used first
+    local_entry *int_local_tbl, *fp_local_tbl;
+    int16_t n_int_local, n_fp_local;
 };
 
 struct loopinformation {

@@ -56,7 +56,7 @@ struct methodinformation {
 
     uint16_t maxstack;
     uint16_t nlocals;
-    uint16_t n_expand_locals_by_arg;  // locals from 0 on that move behind the stack slots, see quads/quads.h
+    uint16_t n_expand_locals_by_arg;  // parameter words passed in registers
     uint16_t max_int_stack;           // deepest stacks over all blocks
     uint16_t max_fp_stack;
     uint16_t max_fp_stack_orig;  // before doubles took an index of their own

@@ -31,13 +31,7 @@ inline bool Is_with_MMI_tp_entry_mb(const methodblock *mb) {
     return mb->compile_status & MBSTATUS_TRANSFER_ENTRY;
 }
 
-// Threads that compile callers learn about the method while another one compiles it: bits are set one by one.
-inline void set_status_mb(methodblock *mb, uint32_t bits) {
-    __atomic_or_fetch(&mb->compile_status, bits, __ATOMIC_RELAXED);
-}
-
 // The method's code is never inserted into a caller.
 inline void forbid_inlining(methodblock *mb) {
-    set_status_mb(mb, MBSTATUS_INLINE_DISABLE);
-    __atomic_and_fetch(&mb->compile_status, ~MBSTATUS_INLINABLE, __ATOMIC_RELAXED);
+    mb->compile_status = (mb->compile_status & ~MBSTATUS_INLINABLE) | MBSTATUS_INLINE_DISABLE;
 }

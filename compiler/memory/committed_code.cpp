@@ -198,11 +198,9 @@ void register_committed_code(committed_code *record, methodblock *mb, void *star
     code_lookup.forget(start, end);
 }
 
-static constexpr uint32_t STATUS_COMPILED = 1;  // of the method block's compile-status word
-
 static void back_to_first_call(methodblock *mb) {
     mb->fb.access &= ~ACC_MACHINE_COMPILED;
-    mb->compile_status &= ~STATUS_COMPILED;
+    mb->compile_status &= ~1u;
     mb->CompiledCode = static_cast<code_info *>(mb->code_info)->gates + 10;
     set_first_call_invoker(mb);
 }
@@ -228,7 +226,7 @@ void revoke_committed_codes(ClassClass *cb) {
         print_codefile("revoke_committed_codes: class=%s\n", cb->name);
         for (int i = 0; i < cb->cbMethodsCount; ++i) {
             methodblock *mb = &cb->methods[i];
-            if (!(mb->fb.access & ACC_MACHINE_COMPILED) || !(mb->compile_status & STATUS_COMPILED)) continue;
+            if (!(mb->fb.access & ACC_MACHINE_COMPILED) || !(mb->compile_status & 1)) continue;
             print_codefile("revoke_committed_codes: \tmb=%s%s\n", mb->fb.name, mb->fb.signature);
             defer_free_method(mb->CompiledCode);
         }

@@ -26,6 +26,10 @@ int query_init_int_oprnd(const inst_attr *ia, const op_desc &op) {
     return find(ia->init_int_reg, ia->init_int_reg_status.in_use, op);
 }
 
+int query_saved_int_oprnd(const reg_info *state, const op_desc &op) {
+    return find(state->curr_int_reg, state->curr_int_reg_status.in_use, op);
+}
+
 int _freg_num(const inst_attr *ia, int slot) {
     int position = slot + NUMBER_OF_FP_WORK_REG * (ia->hw_fp_stack_top / NUMBER_OF_FP_WORK_REG);
     if (position >= ia->hw_fp_stack_top) position -= NUMBER_OF_FP_WORK_REG;

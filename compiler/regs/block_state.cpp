@@ -1,57 +1,233 @@
 // What the registers hold where blocks meet.
 //
-// A block stores what it changed at its end, and the next one starts with empty registers. This file is the
-// one place that knows. Before a compare everything that a successor may read goes to memory; nothing then
-// stands between compare and branch, and no edge needs code of its own.
+// The first edge that reaches a block fixes the state in which it starts; code on later edges brings the
+// registers into it. Most blocks just go on with what their predecessor left. The entry of a loop level,
+// reached from outside, chooses anew: the locals used most in the level get the registers, for all its
+// rounds. Which x87 positions hold which locals is the same in all blocks of a level, and elsewhere the stack
+// is empty.
+//
+// Handlers, subroutines and the blocks behind a jsr are entered from nobody knows where: with empty
+// registers.
+
+#include <algorithm>
 
 #include "regs/reg_state.h"
 #include "x86/moves.h"
 
+namespace {
+
+bool is_in_valid_loop(const bbattribute *bb) { return Is_inloop_bbattr(bb) && !Is_invalidloop_bbattr(bb); }
+
+// The innermost loop level around the block, or null.
+const loopattribute *level_of(const inst_attr *ia, const bbattribute *bb) {
+    return is_in_valid_loop(bb) ? a_inner_linfo(a_loop_minfo(ia->minfo, bb->loop_id), bb->nest_level)
+                                : nullptr;
+}
+
+bool is_within(const loopattribute *level, const bbattribute *level_entry, const bbattribute *bb) {
+    return is_in_valid_loop(bb) && bb->loop_id == level_entry->loop_id && bb->nest_level <= level->level;
+}
+
+// The entry state of the level's first block: what all rounds of the loop agree on.
+const reg_info *home_state(const inst_attr *ia, const bbattribute *bb) {
+    const loopattribute *level = level_of(ia, bb);
+    return level && level->ent ? ia->BB_tbl[level->ent]->reg_info : nullptr;
+}
+
+// ================ Copies of the current state
+
+void drop_ireg(reg_info *state, int reg) {
+    state->curr_int_reg[reg] = VACANT_OP;
+    set_status(state->curr_int_reg_status, reg, 0);
+}
+
+void drop_fp_stack(reg_info *state) {
+    std::fill_n(state->curr_fp_reg, NUMBER_OF_FP_WORK_REG, VACANT_OP);
+    state->curr_fp_reg_status = {};
+    state->hw_fp_stack_bottom = state->hw_fp_stack_top = state->N_FP_CACHE_REG = 0;
+}
+
+bool may_be_dirty(const inst_attr *ia, const bbattribute *to, int local) {
+    return !Is_intry_bbattr(to) || !is_exception_live_local(ia, local);
+}
+
+// Only locals and constants are worth handing on, and only what is read behind the edge.
+reg_info *state_for(inst_attr *ia, const bbattribute *to) {
+    reg_info *state = save_register_info(ia);
+    reg_status &s = state->curr_int_reg_status;
+    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
+        const op_desc &op = state->curr_int_reg[reg];
+        const bool is_live = is_op_local(op) && is_entry_live_local(ia, id_bbattr(to), op.value);
+        if (!has_value(s, reg) || !(is_live || is_op_immediate(op))) {
+            drop_ireg(state, reg);
+        } else {
+            const bool dirty = is_set(s.dirty, reg) && may_be_dirty(ia, to, op.value);
+            set_status(s, reg, PS_U | PS_IN_USE | PS_VALID | (dirty ? PS_DIRTY : 0) | (is_live ? 0 : PS_R));
+        }
+    }
+    return state;
+}
+
+// ================ The entry of a loop level
+
+bool holds_calls(const loopattribute *level) {
+    return std::any_of(level->bb_table, level->bb_table + level->n_bb,
+                       [](const bbattribute *bb) { return bb->attr2 & BBATTR2_CALLS; });
+}
+
+struct LevelEntry {
+    inst_attr *ia;
+    const bbattribute *to;
+    reg_info *state;
+    uint32_t regs;  // that the level may use for its locals
+    int room;       // how many of them are left
+
+    bool is_live(int local) const { return is_entry_live_local(ia, id_bbattr(to), local); }
+    uint32_t taken() const { return state->curr_int_reg_status.in_use; }
+    void assign(int reg, int local, bool dirty) {
+        state->curr_int_reg[reg] = {OP_KIND_LOCAL, OP_TYPE_INT, 0, local, nullptr};
+        set_status(state->curr_int_reg_status, reg, PS_U | PS_IN_USE | PS_VALID | (dirty ? PS_DIRTY : 0));
+    }
+};
+
+// The most used locals, in the registers where they are now if possible. A local that is dead here takes its
+// part of the registers later, inside the level.
+void assign_int_registers(LevelEntry &e, const loopattribute *level) {
+    const reg_info before = *e.state;
+    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) drop_ireg(e.state, reg);
+    const local_entry *homeless[NUMBER_OF_INT_WORK_REG];
+    int n_homeless = 0;
+    for (int i = 0; i < level->n_int_local && e.room > 0; ++i) {
+        const local_entry &local = level->int_local_tbl[i];
+        --e.room;
+        if (!e.is_live(local.idx)) continue;
+        const int reg = query_int_oprnd(e.ia, {OP_KIND_LOCAL, OP_TYPE_INT, 0, local.idx, nullptr});
+        if (reg >= 0 && is_set(e.regs, reg))
+            e.assign(reg, local.idx,
+                     is_set(before.curr_int_reg_status.dirty, reg) || local.attrib & LREG_WRITTEN);
+        else
+            homeless[n_homeless++] = &local;
+    }
+    for (int i = 0; i < n_homeless; ++i) {
+        const uint32_t free = e.regs & ~e.taken();
+        const int reg = 31 - __builtin_clz(free);  // calls keep the last ones
+        e.assign(reg, homeless[i]->idx, homeless[i]->attrib & LREG_WRITTEN);
+    }
+    // What else is in registers stays there while the level does not need them.
+    for (int reg = NUMBER_OF_INT_WORK_REG - 1; reg >= 0 && e.room > 0; --reg) {
+        const op_desc &op = before.curr_int_reg[reg];
+        if (!is_op_local(op) || is_set(e.taken(), reg) || !is_set(e.regs, reg)) continue;
+        if (query_saved_int_oprnd(e.state, op) >= 0) continue;
+        e.assign(reg, op.value, is_set(before.curr_int_reg_status.dirty, reg));
+        --e.room;
+    }
+}
+
+// A local that is a float here and a double there has no register.
+bool has_one_fp_type(const local_entry *table, int n, const local_entry &e) {
+    const uint32_t kinds = e.attrib & LREG_FP_KINDS;
+    if (kinds == LREG_FLOAT_TYPE) return true;
+    if (kinds != LREG_DOUBLE1_TYPE) return false;
+    const auto is_second = [&](const local_entry &other) {
+        return other.idx == e.idx + 1 && (other.attrib & LREG_FP_KINDS) == LREG_DOUBLE2_TYPE;
+    };
+    return std::any_of(table, table + n, is_second);
+}
+
+// Two places remain for an operation's values, three for exp, log and pow.
+void assign_fp_registers(LevelEntry &e, const loopattribute *level) {
+    const auto needs_room = [](const bbattribute *bb) { return bb->attr & BBATTR_DOUBLE_EXP; };
+    const int most = std::any_of(level->bb_table, level->bb_table + level->n_bb, needs_room) ? 5 : 6;
+    drop_fp_stack(e.state);
+    int &n = e.state->hw_fp_stack_top;
+    for (int i = 0; i < level->n_fp_local && n < most; ++i) {
+        const local_entry &local = level->fp_local_tbl[i];
+        if (!e.is_live(local.idx) || !has_one_fp_type(level->fp_local_tbl, level->n_fp_local, local))
+            continue;
+        const OpType type = local.attrib & LREG_FLOAT_TYPE ? OP_TYPE_FLOAT : OP_TYPE_DOUBLE;
+        e.state->curr_fp_reg[n] = {OP_KIND_LOCAL, type, 0, local.idx, nullptr};
+        set_status(e.state->curr_fp_reg_status, n,
+                   PS_U | PS_IN_USE | PS_VALID | (local.attrib & LREG_WRITTEN ? PS_DIRTY : 0));
+        ++n;
+    }
+    e.state->N_FP_CACHE_REG = n;
+}
+
+reg_info *level_entry_state(inst_attr *ia, const bbattribute *to, const loopattribute *level) {
+    const bool calls = holds_calls(level);
+    const uint32_t regs = calls ? CALLEE_SAVED_REGS : ANY_REG;
+    LevelEntry e = {ia, to, state_for(ia, to), regs, __builtin_popcount(regs)};
+    if (level->int_local_tbl) assign_int_registers(e, level);
+    if (calls || !level->fp_local_tbl)
+        drop_fp_stack(e.state);
+    else
+        assign_fp_registers(e, level);
+    return e.state;
+}
+
+// ================ Any other block
+
+void copy_fp_stack(reg_info *state, const reg_info *from) {
+    std::copy_n(from->curr_fp_reg, NUMBER_OF_FP_WORK_REG, state->curr_fp_reg);
+    state->curr_fp_reg_status = from->curr_fp_reg_status;
+    state->hw_fp_stack_bottom = from->hw_fp_stack_bottom;
+    state->hw_fp_stack_top = from->hw_fp_stack_top;
+    state->N_FP_CACHE_REG = from->N_FP_CACHE_REG;
+}
+
+reg_info *joined_state(inst_attr *ia, const bbattribute *to) {
+    reg_info *state = state_for(ia, to);
+    if (const reg_info *home = home_state(ia, to))
+        copy_fp_stack(state, home);
+    else
+        drop_fp_stack(state);
+    return state;
+}
+
+void fix_entry_state(inst_attr *ia, int from, int to) {
+    bbattribute *bb = ia->BB_tbl[to];
+    if (bb->reg_info) return;
+    const loopattribute *level = level_of(ia, bb);
+    const bool enters_level = level && level->ent == to && !is_within(level, bb, ia->BB_tbl[from]);
+    bb->reg_info = enters_level ? level_entry_state(ia, bb, level) : joined_state(ia, bb);
+}
+
+}  // namespace
+
 void prepare_reg_alloc(inst_attr *ia) {
-    print_codefile_ia(ia, "REG: prepare_reg_alloc, n_fwd_entry=%d\n", ia->BB_tbl[0]->n_fwd_entry);
+    const bbattribute *entry = ia->BB_tbl[0];
+    print_codefile_ia(ia, "REG: prepare_reg_alloc, n_fwd_entry=%d\n", entry->n_fwd_entry);
+    reg_info *empty = save_register_info(ia);
+    jit_assert(!empty->curr_int_reg_status.in_use && !empty->curr_fp_reg_status.in_use);
+    for (int i = 0; i < entry->n_fwd_entry; ++i) ia->BB_tbl[std::abs(entry->fwd_entry[i])]->reg_info = empty;
+    for (bbattribute *bb : reachable_blocks(ia->minfo))
+        if (bb->attr2 & BBATTR2_JSR_RETURN) bb->reg_info = empty;
 }
 
 void BB_reg_initialize(inst_attr *ia, int bb) {
     print_codefile_ia(ia, "REG: BB_reg_initialize, bbidx=%d\n", bb);
-    jit_assert(ia->curr_int_reg_status.hot == 0 && ia->curr_fp_reg_status.hot == 0);
-    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
-        ireg_op(ia, reg) = VACANT_OP;
-        set_status(ia->curr_int_reg_status, reg, 0);
-    }
-    jit_assert(IS_EMPTY_HW_FP_STACK(ia));
-    ia->hw_fp_stack_top = ia->hw_fp_stack_bottom = 0;
+    const bbattribute *block = ia->BB_tbl[bb];
+    jit_assert(block->reg_info);
+    restore_register_info(ia, block->reg_info);
+    const reg_info *home = home_state(ia, block);
+    std::copy_n((home ? home : block->reg_info)->curr_int_reg, NUMBER_OF_INT_WORK_REG, ia->init_int_reg);
+    ia->init_int_reg_status = home ? home->curr_int_reg_status : reg_status{};
     ia->INT_STACK_TOP = ia->FP_STACK_TOP = ia->TRACE_STACK_TOP = 0;
     ia->next_use_index = 0;
+    const loopattribute *level = level_of(ia, block);
+    ia->INT_LOCAL_TBL = level ? level->int_local_tbl : nullptr;
+    ia->N_INT_LOCAL = level ? level->n_int_local : 0;
 }
 
-// Changed locals that somebody reads behind this block reach their homes; they stay cached. Nobody knows what
-// is read behind a jsr or a return from a subroutine.
-static void store_live_locals(inst_attr *ia, int to) {
-    const bool into_try = to >= 0 && Is_intry_bbattr(ia->BB_tbl[to]);
-    reg_status &s = ia->curr_int_reg_status;
-    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
-        const op_desc &op = ireg_op(ia, reg);
-        if (!is_set(s.in_use & s.dirty, reg) || !is_op_local(op)) continue;
-        // A dead one stays changed: the compare that follows may still need it, from wherever it goes.
-        const bool is_read =
-            to < 0 || is_exit_live_local(ia, op.value) || (into_try && is_exception_live_local(ia, op.value));
-        if (!is_read) continue;
-        gen_move_local_ireg(ia, op.value, reg);
-        set_masks(s.dirty, reg, false);
-    }
+void BB_reg_finalize(inst_attr *ia, int from, int to) {
+    print_codefile_ia(ia, "REG: BB_reg_finalize, curr_bbidx0=%d, succ_bbidx=%d\n", from, to);
+    if (to < 0) return BB_flush_registers(ia, false);  // nobody knows where a subroutine goes on
+    fix_entry_state(ia, from, to);
+    gen_change_registers_for_block(ia, to);
 }
 
-void BB_reg_finalize(inst_attr *ia, int from, int to, bool end_of_bb) {
-    print_codefile_ia(ia, "REG: BB_reg_finalize, curr_bbidx0=%d, succ_bbidx=%d, end_of_bb=%d\n", from, to,
-                      end_of_bb);
-    if (from == 0 || (to < 0 && !end_of_bb)) return;
-    store_live_locals(ia, to);
-    _flush_fp_regs(ia, false, to >= 0);
-}
-
-void BB_set_register_info(inst_attr *ia, int from, int to, bool end_of_bb) {
-    print_codefile_ia(ia, "REG: BB_set_register_info, curr_bbidx=%d, succ_bbidx=%d, end_of_bb=%d\n", from, to,
-                      end_of_bb);
-    store_live_locals(ia, to);
-    _flush_fp_regs(ia);  // the compare may read what is dead behind it
+bool BB_set_register_info(inst_attr *ia, int from, int to) {
+    print_codefile_ia(ia, "REG: BB_set_register_info, curr_bbidx=%d, succ_bbidx=%d\n", from, to);
+    fix_entry_state(ia, from, to);
+    return is_ready_for_block(ia, to);
 }

@@ -91,23 +91,37 @@ void count_all_uses(methodinformation *minfo) {
 
 // ================ Loops
 
+void make_level_tables(methodinformation *minfo, loopattribute *level) {
+    const region_tables t = region_local_tbl(minfo, {level->bb_table, size_t(level->n_bb)}, true);
+    level->int_local_tbl = t.ints;
+    level->fp_local_tbl = t.fps;
+    level->n_int_local = t.n_int;
+    level->n_fp_local = t.n_fp;
+    print_debugfile_minfo(minfo, "=========== local table dump loop(new), level %d =========== \n",
+                          level->level);
+    dump_region_tables(minfo, t);
+}
+
 void make_loop_tables(methodinformation *minfo) {
     print_debugfile_minfo(minfo, "--- split new lvar tbl loop ---\n");
     for (int i = 0; i < nloop_minfo(minfo); i++) {
         loopinformation *loop = a_loop_minfo(minfo, i);
-        const loopattribute *level = outer_linfo(loop);
-        const region_tables t = region_local_tbl(minfo, {level->bb_table, size_t(level->n_bb)}, true);
-        loop->int_local_tbl = t.ints;
-        loop->fp_local_tbl = t.fps;
-        loop->n_int_local = t.n_int;
-        loop->n_fp_local = t.n_fp;
-        const local_entry &ints = t.ints[minfo->nlocals], &fps = t.fps[minfo->nlocals];
+        if (Is_valid_loop(loop))
+            for (int level = 0; level < nest_linfo(loop); level++)
+                make_level_tables(minfo, loop->inner[level]);
+        else
+            make_level_tables(minfo, outer_linfo(loop));
+        const loopattribute *outer = outer_linfo(loop);
+        loop->int_local_tbl = outer->int_local_tbl;
+        loop->fp_local_tbl = outer->fp_local_tbl;
+        loop->n_int_local = outer->n_int_local;
+        loop->n_fp_local = outer->n_fp_local;
+        const local_entry &ints = outer->int_local_tbl[minfo->nlocals],
+                          &fps = outer->fp_local_tbl[minfo->nlocals];
         loop->loop_max_int_stack = ints.idx;
         loop->loop_min_int_stack = ints.attrib;
         loop->loop_max_fp_stack = fps.idx;
         loop->loop_min_fp_stack = fps.attrib;
-        print_debugfile_minfo(minfo, "=========== local table dump loop(new) ===================== \n");
-        dump_region_tables(minfo, t);
     }
 }
 

@@ -86,6 +86,28 @@ void restore_register_info(inst_attr *ia, const reg_info *saved) {
     copy_state(ia, *ia, *saved);
 }
 
+template <int N>
+static bool equal_records(const op_desc (&a)[N], const reg_status &sa, const op_desc (&b)[N],
+                          const reg_status &sb) {
+    if (sa.in_use != sb.in_use) return false;
+    for (int i = 0; i < N; ++i) {
+        if (!is_set(sa.in_use, i)) continue;
+        if (!is_same_op(a[i], b[i]) ||
+            (get_status(sa, i) ^ get_status(sb, i)) & (PS_VALID | PS_LAZY | PS_DIRTY))
+            return false;
+    }
+    return true;
+}
+
+bool equal_register_info(const inst_attr *ia, const reg_info *saved) {
+    return equal_records(ia->curr_int_reg, ia->curr_int_reg_status, saved->curr_int_reg,
+                         saved->curr_int_reg_status) &&
+           equal_records(ia->curr_fp_reg, ia->curr_fp_reg_status, saved->curr_fp_reg,
+                         saved->curr_fp_reg_status) &&
+           ia->hw_fp_stack_top == saved->hw_fp_stack_top &&
+           ia->hw_fp_stack_bottom == saved->hw_fp_stack_bottom;
+}
+
 // ---- Counts and sets
 
 int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit) {
@@ -111,6 +133,11 @@ bool is_exception_live_local(const inst_attr *ia, int local) {
 bool is_exit_live_local(const inst_attr *ia, int local) {
     if (Is_no_livevar_minfo(ia->minfo)) return true;
     return is_in_local_set(ia, ia->BB_tbl[ia->current_bb]->exit_live_locals, local);
+}
+
+bool is_entry_live_local(const inst_attr *ia, int bb, int local) {
+    if (Is_no_livevar_minfo(ia->minfo)) return true;
+    return is_in_local_set(ia, ia->BB_tbl[bb]->entry_live_locals, local);
 }
 
 bool is_in_try_region(const inst_attr *ia) {

@@ -31,6 +31,7 @@ inline bool has_value(const reg_status &s, int i) {
 int _query_int_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
 int _query_fp_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
 int query_init_int_oprnd(const inst_attr *ia, const op_desc &op);
+int query_saved_int_oprnd(const reg_info *state, const op_desc &op);
 int _lookup_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest);  // loads a lazy local
 int _lookup_fp_oprnd(inst_attr *ia, const op_desc &op, bool is_dest);
 int _freg_num(const inst_attr *ia, int slot);                      // the live position that uses the slot
@@ -69,6 +70,10 @@ void clear_fp_stack(inst_attr *ia);  // records that released entries left behin
 // ---- Sets of locals: one word below 30 locals, else a vector; the highest bit first
 bool is_in_local_set(const inst_attr *ia, uintptr_t set, int local);
 bool is_in_try_region(const inst_attr *ia);
+
+// ---- Edges: from the current state to the one in which a block starts. edges.cpp
+void gen_change_registers_for_block(inst_attr *ia, int bb);
+bool is_ready_for_block(const inst_attr *ia, int bb);  // no code is needed
 
 // Letters of the traces.
 inline char letter(char c) { return c ? c : '-'; }

@@ -27,7 +27,9 @@
 //   flush.cpp         storing and dropping what registers hold
 //   x87_stack.cpp     the same for the x87 stack
 //   reg_state.cpp     the state as a whole: cleared, saved, compared
-//   block_state.cpp   what a block starts with and hands on
+//   block_state.cpp   what a block starts with
+//   edges.cpp         code from one state to another
+//   local_tables.cpp  how often each block and loop uses each local; tiles.cpp regions of blocks
 #pragma once
 
 #include "ir/codegen.h"
@@ -90,8 +92,9 @@ bool is_cached_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // at the block's entry
 bool is_initially_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_initially_cached_oprnd(const inst_attr *ia, const op_desc &op);
-bool is_exception_live_local(const inst_attr *ia, int local);  // some handler may read it
-bool is_exit_live_local(const inst_attr *ia, int local);       // somebody may behind the current block
+bool is_exception_live_local(const inst_attr *ia, int local);      // some handler may read it
+bool is_exit_live_local(const inst_attr *ia, int local);           // somebody may behind the current block
+bool is_entry_live_local(const inst_attr *ia, int bb, int local);  // ... from the block's start on
 int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit = ANY_REG);
 int num_of_free_fp_regs(const inst_attr *ia);
 inline bool is_ireg_hot(const inst_attr *ia, int reg) { return ia->curr_int_reg_status.hot & ireg_mask(reg); }
@@ -125,16 +128,20 @@ void load_lazy_registers(inst_attr *ia, uint32_t *int_mask = nullptr, uint32_t *
 // ================ The state as a whole
 reg_info *save_register_info(inst_attr *ia);  // a copy that lives as long as the pass
 void restore_register_info(inst_attr *ia, const reg_info *saved);
+bool equal_register_info(const inst_attr *ia, const reg_info *saved);  // the registers hold the same
+
+// Code that brings the registers into a saved state, so that out-of-line code may go on behind the place
+// where it was saved. Bare work values are the caller's business.
+void gen_change_registers(inst_attr *ia, const reg_info *target);
 
 // ================ Methods and blocks
 void initialize_reg_alloc(inst_attr *ia, wpc *pool);  // before each pass
 void prepare_reg_alloc(inst_attr *ia);                // behind the prologue
 void BB_reg_initialize(inst_attr *ia, int bb);        // a block starts
-// The last edge of a block: what the registers hold reaches the successor, or memory. -1: a subroutine
-// returns.
-void BB_reg_finalize(inst_attr *ia, int from, int to, bool end_of_bb);
-// Before the compare that decides over an edge. The code that it emits stands before the compare; between
-// compare and branch there is none.
-void BB_set_register_info(inst_attr *ia, int from, int to, bool end_of_bb);
+// The edge from `from` to `to`, emitted in line: the registers are brought into the state in which `to`
+// starts. -1: a subroutine is called or returns; everything goes to memory.
+void BB_reg_finalize(inst_attr *ia, int from, int to);
+// The same edge without any code: whether none is needed. Stands between compare and jump.
+bool BB_set_register_info(inst_attr *ia, int from, int to);
 void BB_flush_registers(inst_attr *ia, bool force_spill);  // everything goes to memory
 void update_local_next_use(inst_attr *ia, cattr *c);       // behind each operation

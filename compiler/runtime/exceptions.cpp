@@ -67,10 +67,9 @@ void pop_abandoned_frames(ExecEnv *ee, uint32_t esp) {
     }
 }
 
-void trace_filter(const methodblock *mb, const ExecEnv *ee) {
-    if (!mb->fb.clazz) return;  // the machine itself as caller
-    print_rtfile("%%%%%% Filter %s.%s%s (ee=%x)\n", mb->fb.clazz->name, mb->fb.name, mb->fb.signature,
-                 unsigned(uintptr_t(ee)));
+void trace_method(const char *event, const methodblock *mb) {
+    if (!trace_channel[TRACE_RT] || !mb->fb.clazz) return;  // the machine itself as caller has no class
+    print_rtfile("%%%%%% %s %s.%s%s\n", event, mb->fb.clazz->name, mb->fb.name, mb->fb.signature);
 }
 
 void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
@@ -122,8 +121,7 @@ bool catch_in_compiled_frame(HandlerFrame *frame, Object *exception, ExceptionCo
     void *handler = testCatcher(record.try_region, table, class_of(exception));
     release_monitors(frame, ee);
     if (!handler) return false;
-    const fieldblock &method = record.mb->fb;
-    print_rtfile("%%%%%% caught by %s.%s%s\n", method.clazz->name, method.name, method.signature);
+    trace_method("caught by", record.mb);
     if (unwind_stack) restore_registers(ee, &record, context);
     ee->exception_pending = 0;
     context->eip = reinterpret_cast<uintptr_t>(handler);
@@ -210,8 +208,8 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
     if (!is_java_exception(report)) return EXCEPTION_DECLINED;
 
     ExecEnv *ee = frame_of(record)->ee;
-    print_rtfile("%%%%%% %s at %08x (ee=%x)\n", exception_name(report->code),
-                 unsigned(uintptr_t(report->address)), unsigned(uintptr_t(ee)));
+    print_rtfile("%%%%%% %s at %p (ee=%p)\n", exception_name(report->code), report->address,
+                 static_cast<void *>(ee));
     LastFrame raising;
     push_raising_frame(&raising, ee, context);
     Object *exception = make_java_exception(report, context, ee);
@@ -221,7 +219,7 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
             leave_thread(frame, context);
             break;
         }
-        trace_filter(record->mb, ee);
+        trace_method("Filter", record->mb);
         bool caught = record->try_region == REGISTRATION_HOST
                           ? catch_in_machine_frame(frame, exception, context)
                           : catch_in_compiled_frame(frame, exception, context);

@@ -85,7 +85,7 @@ extern "C" int java_lang_Compiler_start(void **vector) {
     split_version(*static_cast<int *>(vector[LINK_version]));
     print_versions();
     if (check_machine(vector) != 0) return 1;
-    print_debugfile("    JVM RELEASE            : %s\n", *vm.release);
+    print_debugfile("    JVM RELEASE            : %s\n", vm.release);
     print_debugfile("    Compiler Revision    : %s\n", static_cast<const char *>(vector[LINK_revision]));
     init_debug_control(parse_option_words);
     debug_control_log(nullptr);

@@ -169,7 +169,7 @@ void emit_jsr(const Operation &o) {
     else
         gen_block_address(o.ia, ireg_to_reg(reg), behind);
     _assoc_int_oprnd(o.ia, address, reg);
-    BB_reg_finalize(o.ia, o.ia->current_bb, -1, true);
+    BB_reg_finalize(o.ia, o.ia->current_bb, -1);
     gen_jmp_to_bb(o.ia, JMP_UNCOND, Get_JSR_TARGET(o.c));
 }
 
@@ -179,7 +179,7 @@ void emit_others(const Operation &o) {
         case OTHERS_OP_RETURN:
             return gen_return_void(ia);
         case OTHERS_OP_RET: {
-            BB_reg_finalize(ia, ia->current_bb, -1, true);
+            BB_reg_finalize(ia, ia->current_bb, -1);
             const int reg = _get_rd_int_oprnd(ia, o.int1());
             gen_jmp_gr(ia, ireg_to_reg(reg));
             return _free_int_reg(ia, reg);
@@ -471,23 +471,26 @@ int emit_compare(const Operation &o, int kind) {
 }
 
 // The branch goes to the successor that is not emitted next; the comparison is reversed for it beforehand,
-// since an unordered result is on neither side.
+// since an unordered result is on neither side. A branch that closes a loop would pass a stub in each round:
+// it leaves the loop instead, and the next round is reached in line.
 void emit_branch(const Operation &o, const bbattribute *bb, int next) {
+    inst_attr *ia = o.ia;
     jit_assert(bb->n_fwd_entry == 2);
     int fall = bb->fwd_entry[0], target = bb->fwd_entry[1], kind = Get_COMPARE(o.c);
     if (target == next && fall != next) {
         std::swap(fall, target);
         kind = negate_jmp_cond(kind);
     }
-    BB_set_register_info(o.ia, bb->bb_id, target, false);
-    BB_set_register_info(o.ia, bb->bb_id, fall, true);
-    const int cond = emit_compare(o, kind);
-    gen_jmp_to_bb(o.ia, cond, target);
-    if (fall != next) gen_jmp_to_bb(o.ia, JMP_UNCOND, fall);
+    int cond = emit_compare(o, kind);
+    if (ia->BB_tbl[target]->attr & BBATTR_MARKED && !BB_set_register_info(ia, bb->bb_id, target)) {
+        std::swap(fall, target);
+        cond = negate_jmp_cond(cond);
+    }
+    gen_jmp_to_bb(ia, cond, target);
+    gen_go_on_in_bb(ia, fall, next);
 }
 
-void emit_switch(const Operation &o, const bbattribute *bb, int next) {
-    for (int i = 0; i < bb->n_fwd_entry; ++i) BB_set_register_info(o.ia, bb->bb_id, bb->fwd_entry[i], false);
+void emit_switch(const Operation &o, int next) {
     if (Get_SWITCH_OP(o.c) == SWITCH_OP_TABLE)
         gen_tableswitch(o.ia, o.int1(), next, o.slot);
     else
@@ -543,7 +546,7 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
         if (is_branch(o.c))
             emit_branch(o, bb, next);
         else if (Get_OPC(o.c) == OPC_SWITCH)
-            emit_switch(o, bb, next);
+            emit_switch(o, next);
         else
             emit_operation(o);
         check_after(o);
@@ -551,8 +554,7 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
     }
     if (!last || !ends_with_jumps(last)) {
         jit_assert(bb->n_fwd_entry == 1);
-        BB_reg_finalize(ia, bb->bb_id, bb->fwd_entry[0], true);
-        if (bb->fwd_entry[0] != next) gen_jmp_to_bb(ia, JMP_UNCOND, bb->fwd_entry[0]);
+        gen_go_on_in_bb(ia, bb->fwd_entry[0], next);
     }
     close_CS_scope(ia);
     bb->attr |= BBATTR_MARKED;

@@ -68,6 +68,7 @@ void reset_lists(inst_attr *ia) {
     ia->invalid_fop_sites = nullptr;
     ia->datatable = nullptr;
     ia->next_patch = 0;
+    ia->links.n = 0;
     reset_throws(ia);
 }
 
@@ -75,6 +76,7 @@ constexpr struct {
     const char *banner;
     void (*emit)(inst_attr *);
 } sections[] = {
+    {"========== BLOCK LINKAGE SECTION =========\n", gen_edge_stubs},
     {"========== EXCEPTION JUMP SECTION =========\n", gen_exception_jump_section},
     {"========== INVOCATION JUMP SECTION =========\n", gen_invocation_jump_sections},
     {"========== CLASS CACHE MISS HANDLING SECTION =========\n", class_cache_miss},

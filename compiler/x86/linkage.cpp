@@ -4,10 +4,41 @@
 
 #include <utility>
 
+#include "memory/pool.h"
+#include "regs/regs.h"
 #include "trace/trace.h"
 #include "x86/x86.h"
 
-static bool is_placed(const inst_attr *ia, int bb) { return ia->BB_tbl[bb]->attr & BBATTR_MARKED; }
+// ================ Labels
+
+static bool is_placed(const inst_attr *ia, int label) {
+    return label < nbb_minfo(ia->minfo) && ia->BB_tbl[label]->attr & BBATTR_MARKED;
+}
+
+static uintptr_t address_of(const inst_attr *ia, int label) {
+    const int n_bb = nbb_minfo(ia->minfo);
+    return label < n_bb ? ia->bb_address[label] : ia->links.records[label - n_bb].address;
+}
+
+static int label_of_edge(inst_attr *ia, int to) {
+    const int from = ia->current_bb, n_bb = nbb_minfo(ia->minfo);
+    jit_assert(current_sp_offset_ia_md(ia) == ia->BB_tbl[to]->initial_sp_offset);
+    if (BB_set_register_info(ia, from, to)) return to;
+    // Cases of a switch share a stub.
+    for (int i = ia->links.n - 1; i >= 0 && ia->links[i].from == from; --i)
+        if (ia->links[i].to == to && equal_register_info(ia, ia->links[i].state)) return n_bb + i;
+    ia->links.add() = {from, to, save_register_info(ia), int16_t(current_sp_offset_ia_md(ia)), 0};
+    return n_bb + ia->links.n - 1;
+}
+
+const int32_t *link_blocks(inst_attr *ia, const int32_t *blocks, int n) {
+    auto *labels = wmem_new<int32_t>(ia->minfo->wsid, n);
+    for (int i = 0; i < n; ++i)
+        labels[i] = i > 0 && blocks[i] == blocks[i - 1] ? labels[i - 1] : label_of_edge(ia, blocks[i]);
+    return labels;
+}
+
+// ================ Jumps
 
 // A record of the first pass is found again by its number.
 static patch_record &next_record(inst_attr *ia) {
@@ -19,11 +50,11 @@ static patch_record &next_record(inst_attr *ia) {
     return ia->patches[i];
 }
 
-void gen_jmp_to_bb(inst_attr *ia, int cond, int bb) {
-    print_codefile_ia(ia, "  GOTO target_bb=%d\n", bb);
+static void jump(inst_attr *ia, int cond, int label) {
+    print_codefile_ia(ia, "  GOTO target_bb=%d\n", label);
     UnscheduledCode here(ia);
-    if (is_placed(ia, bb)) {
-        _gen_jcc(ia, cond, ia->pass == 1 ? TARGET_PATCHED_LATER : ia->bb_address[bb], 2);
+    if (is_placed(ia, label)) {
+        _gen_jcc(ia, cond, ia->pass == 1 ? TARGET_PATCHED_LATER : address_of(ia, label), 2);
         return;
     }
     patch_record &record = next_record(ia);
@@ -31,41 +62,60 @@ void gen_jmp_to_bb(inst_attr *ia, int cond, int bb) {
     print_codefile_ia(ia, "  %s %s JMP\n", is_short ? "SHORT" : "LONG",
                       cond == JMP_UNCOND ? "UNCOND" : "COND");
     _gen_jcc(ia, cond, TARGET_PATCHED_LATER, is_short ? 1 : 2);
-    record.destbb = bb;
+    record.destbb = label;
     record.cp = ia->CP;
     record.base = ia->pass == 1 ? ia->byte_count : reinterpret_cast<uintptr_t>(ia->CP);
 }
 
+void gen_jmp_to_bb(inst_attr *ia, int cond, int bb) { jump(ia, cond, label_of_edge(ia, bb)); }
+
+void gen_go_on_in_bb(inst_attr *ia, int bb, int next) {
+    BB_reg_finalize(ia, ia->current_bb, bb);
+    if (bb != next) jump(ia, JMP_UNCOND, bb);
+}
+
+void gen_edge_stubs(inst_attr *ia) {
+    for (edge_stub &stub : ia->links) {
+        print_codefile_ia(ia, "-- edge from BB[%d] to BB[%d]\n", stub.from, stub.to);
+        stub.address = ia->pass == 1 ? ia->byte_count : reinterpret_cast<uintptr_t>(ia->CP);
+        ia->current_bb = stub.from;
+        continue_at_sp_offset(ia, stub.sp_offset);
+        restore_register_info(ia, stub.state);
+        gen_go_on_in_bb(ia, stub.to, -1);
+    }
+    ia->current_bb = 0;
+}
+
 // The field that ends at CP gets the address itself.
-static void record_address(inst_attr *ia, int bb) {
+static void record_address(inst_attr *ia, int label) {
     patch_record &record = next_record(ia);
-    record.destbb = bb;
+    record.destbb = label;
     record.cp = ia->CP;
     record.base = 0;
 }
 
-void gen_block_address(inst_attr *ia, int reg, int bb) {
+void gen_block_address(inst_attr *ia, int reg, int label) {
     UnscheduledCode here(ia);
     _gen_move_gr_i4(ia, reg, TARGET_PATCHED_LATER);
-    record_address(ia, bb);
+    record_address(ia, label);
 }
 
-void gen_block_address_data(inst_attr *ia, int bb) {
+void gen_block_address_data(inst_attr *ia, int label) {
     _gen_raw_dword(ia, TARGET_PATCHED_LATER);
-    record_address(ia, bb);
+    record_address(ia, label);
 }
 
 void decide_jump_sizes(inst_attr *ia) {
     print_codefile_ia(ia, "Entering JITbackPatch0 n=%d\n", ia->patches.n);
     for (patch_record &record : ia->patches)
-        record.is_short = record.base != 0 && IS_IMM8(ia->bb_address[record.destbb] - record.base);
+        record.is_short = record.base != 0 && IS_IMM8(address_of(ia, record.destbb) - record.base);
 }
 
 void patch_jumps(inst_attr *ia) {
     print_codefile_ia(ia, "Entering JITbackPatch n=%d\n", ia->patches.n);
     jit_assert(ia->next_patch == ia->patches.n);
     for (const patch_record &record : ia->patches) {
-        const uintptr_t destination = ia->bb_address[record.destbb];
+        const uintptr_t destination = address_of(ia, record.destbb);
         const int32_t value = destination - record.base;
         print_codefile_ia(ia, "    cp: 0x%x destbb: %d dest: 0x%x short?: %d\n",
                           unsigned(uintptr_t(record.cp)), record.destbb, unsigned(destination),

@@ -1,19 +1,27 @@
 // Jumps between blocks, and every place in code or data that holds a block's address.
 //
-// Blocks are emitted one after the other, so most targets are not placed yet. Such a jump leaves a patch
-// record; the first pass's distances decide whether it is short. Registers are not handed on here:
-// `BB_reg_finalize` and `BB_set_register_info` come first.
+// A jump names a *label*: a block, or behind the blocks the stub of an edge. When the registers are not as
+// the target wants them, the jump goes to a stub; the stubs lie behind the last block, bring the registers
+// into the target's entry state and go on there.
+//
+// Blocks are emitted one after the other, so most labels are not placed yet. Such a jump leaves a patch
+// record; the first pass's distances decide whether it is short.
 #pragma once
 
 #include "ir/codegen.h"
 
 void gen_jmp_to_bb(inst_attr *ia, int cond, int bb);
-void gen_block_address(inst_attr *ia, int reg, int bb);  // mov reg, address of the block's code
-void gen_block_address_data(inst_attr *ia, int bb);      // the address as a word at CP
+// The end of a block: code that brings the registers into the state of `bb`, and a jump unless it is `next`.
+void gen_go_on_in_bb(inst_attr *ia, int bb, int next);
+// The labels by which the current state of the registers reaches the blocks: for tables of addresses.
+const int32_t *link_blocks(inst_attr *ia, const int32_t *blocks, int n);
+void gen_block_address(inst_attr *ia, int reg, int label);  // mov reg, address of the code
+void gen_block_address_data(inst_attr *ia, int label);      // the address as a word at CP
 
 int negate_jmp_cond(int cond);  // the opposite
 int mirror_jmp_cond(int cond);  // for exchanged operands
 
 // ---- The driver's part
+void gen_edge_stubs(inst_attr *ia);     // behind the last block
 void decide_jump_sizes(inst_attr *ia);  // between the passes
 void patch_jumps(inst_attr *ia);        // behind the second

@@ -1,7 +1,6 @@
 // Switches: a chain of compares, a jump table, a binary search in line, or the runtime's search.
 //
-// The registers have been handed on to all targets before; nothing here stores or loads a local but the
-// selector.
+// Once the selector has its copy, the registers stay as they are: all jumps of the switch hand on the same.
 
 #include <algorithm>
 
@@ -32,15 +31,17 @@ struct Switch {
     int next_bb;  // emitted behind the switch
 };
 
-void jump_to_default(const Switch &s) {
-    if (s.default_bb != s.next_bb) gen_jmp_to_bb(s.ia, JMP_UNCOND, s.default_bb);
-}
-
 void compare_one_by_one(const Switch &s, const Case *cases, int n) {
     for (int i = 0; i < n; ++i) {
         gen_cmp_gr_i4(s.ia, s.reg, cases[i].key);
         gen_jmp_to_bb(s.ia, JMP_EQ, cases[i].bb);
     }
+}
+
+void jump_through_chain(const Switch &s, const Case *cases, int n) {
+    compare_one_by_one(s, cases, n);
+    discard(s.ia, s.reg);
+    gen_go_on_in_bb(s.ia, s.default_bb, s.next_bb);
 }
 
 // One unsigned compare finds keys on either side of the table.
@@ -49,7 +50,8 @@ void jump_through_table(const Switch &s, int32_t low, const int32_t *blocks, int
     gen_cmp_gr_i4(s.ia, s.reg, n - 1);
     gen_jmp_to_bb(s.ia, JMP_AB, s.default_bb);
     _gen_jmp_mem(s.ia, ADDRESS_PATCHED_LATER, s.reg, 4, 0);
-    add_block_table(s.ia, blocks, n);
+    add_block_table(s.ia, link_blocks(s.ia, blocks, n), n);
+    discard(s.ia, s.reg);
 }
 
 void search(const Switch &s, const Case *cases, int lo, int hi) {
@@ -84,9 +86,10 @@ void search_at_run_time(inst_attr *ia, const op_desc &selector, const cattr *c, 
     const int key = copy_operand(ia, selector, VACANT_OP, RM_ECX);
     const int pairs = load_constant(ia, intptr_t(bytecode_pairs(c)), RM_EAX),
               last = load_constant(ia, n - 1, RM_EDX);
+    const int32_t *labels = link_blocks(ia, blocks, n + 1);
     UnscheduledCode here(ia);
     _gen_call_runtime(ia, ofs_lookupswitch);
-    for (int i = 0; i <= n; ++i) gen_block_address_data(ia, blocks[i]);
+    for (int i = 0; i <= n; ++i) gen_block_address_data(ia, labels[i]);
     for (int reg : {last, pairs, key}) discard(ia, reg);
 }
 
@@ -98,19 +101,11 @@ void gen_tableswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr 
     const int n = Get_TBLSWITCH_HIGH(c) - low + 1;
     const int32_t *blocks = targets(ia, n);
     const Switch s = {ia, copy_operand(ia, selector, VACANT_OP), blocks[0], next_bb};
-    {
-        UnscheduledCode here(ia);
-        if (n > MAX_CHAIN_TABLE) {
-            jump_through_table(s, low, blocks + 1, n);
-        } else {
-            for (int i = 0; i < n; ++i) {
-                const Case one = {low + i, blocks[1 + i]};
-                compare_one_by_one(s, &one, 1);
-            }
-            jump_to_default(s);
-        }
-    }
-    discard(ia, s.reg);
+    UnscheduledCode here(ia);
+    if (n > MAX_CHAIN_TABLE) return jump_through_table(s, low, blocks + 1, n);
+    Case cases[MAX_CHAIN_TABLE];
+    for (int i = 0; i < n; ++i) cases[i] = {low + i, blocks[1 + i]};
+    jump_through_chain(s, cases, n);
 }
 
 void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr **slot) {
@@ -126,19 +121,14 @@ void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr
     if (n > MAX_SEARCH && density < DENSE) return search_at_run_time(ia, selector, c, blocks);
 
     const Switch s = {ia, copy_operand(ia, selector, VACANT_OP), blocks[0], next_bb};
-    {
-        UnscheduledCode here(ia);
-        if (n <= MAX_CHAIN_LOOKUP) {
-            compare_one_by_one(s, cases, n);
-            jump_to_default(s);
-        } else if (density >= DENSE) {
-            auto *table = wmem_new<int32_t>(ia->minfo->wsid, range);
-            std::fill_n(table, range, s.default_bb);
-            for (int i = 0; i < n; ++i) table[cases[i].key - cases[0].key] = cases[i].bb;
-            jump_through_table(s, cases[0].key, table, range);
-        } else {
-            search(s, cases, 0, n - 1);
-        }
+    UnscheduledCode here(ia);
+    if (n <= MAX_CHAIN_LOOKUP) return jump_through_chain(s, cases, n);
+    if (density >= DENSE) {
+        auto *table = wmem_new<int32_t>(ia->minfo->wsid, range);
+        std::fill_n(table, range, s.default_bb);
+        for (int i = 0; i < n; ++i) table[cases[i].key - cases[0].key] = cases[i].bb;
+        return jump_through_table(s, cases[0].key, table, range);
     }
+    search(s, cases, 0, n - 1);
     discard(ia, s.reg);
 }

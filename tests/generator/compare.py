@@ -14,7 +14,7 @@ import argparse
 import os
 import shutil
 import sys
-from concurrent.futures import ProcessPoolExecutor
+from concurrent.futures import ProcessPoolExecutor, ThreadPoolExecutor
 from itertools import repeat
 from pathlib import Path
 
@@ -31,9 +31,8 @@ CLASSES_A_RUN = 8
 class Machine:
     """Compiles and runs generated classes in a folder of their own."""
 
-    def __init__(self, build, folder, quads=False):
+    def __init__(self, build, folder):
         self.program, self.library, self.folder = build / "morav", build / "classes", folder
-        self.tested = build / "unit/test_quads" if quads else self.program
         shutil.rmtree(folder, ignore_errors=True)
         folder.mkdir(parents=True)
 
@@ -46,17 +45,20 @@ class Machine:
     def failures(self, items, count):
         """Runs classes of `count` methods, or single methods, both ways. Answers (kind, text) for each method that fails.
 
-        All run together; only when that goes wrong as a whole are they halved, down to single methods.
+        All run together; only when that goes wrong as a whole, one by one.
         """
         kind, text = self.together(items)
         if kind == "ends":
             return text
-        if len(items) == 1 and ":" not in items[0]:
-            items = [f"{items[0]}:{i}" for i in range(count)]
         if len(items) == 1:
-            return {items[0]: (kind, text)}
-        half = len(items) // 2
-        return {**self.failures(items[:half], count), **self.failures(items[half:], count)}
+            if ":" in items[0]:
+                return {items[0]: (kind, text)}
+            items = [f"{items[0]}:{i}" for i in range(count)]
+        found = {}
+        with ThreadPoolExecutor(os.cpu_count()) as pool:
+            for failures in pool.map(lambda item: self.failures([item], count), items):
+                found.update(failures)
+        return found
 
     def together(self, items):
         arguments = ["-cp", self.folder, "RunGenerated", *items]
@@ -65,7 +67,7 @@ class Machine:
             status, expected, err = run([self.program, "-int", *arguments], timeout=timeout)
             if status:
                 return "fails interpreted", tail(err)
-            status, out, err = run([self.tested, *arguments], timeout=timeout)
+            status, out, err = run([self.program, *arguments], timeout=timeout)
         except Failure as failure:
             return "hangs", str(failure)
         if complains(err):
@@ -78,7 +80,7 @@ class Machine:
 
 def check_batch(options, chosen, seeds):
     """Answers the failures among these seeds' methods."""
-    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}", options.quads)
+    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}")
     texts = {f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}") for seed in seeds}
     errors = machine.compile(texts)
     if errors:
@@ -102,7 +104,6 @@ def main():
     parser.add_argument("--size", type=int, default=8, help="most statements at the top of a method")
     parser.add_argument("--build", type=Path, default=ROOT / "build/debug")
     parser.add_argument("--write", type=Path)
-    parser.add_argument("--quads", action="store_true", help="run what code generation reads, instead of compiled code")
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
     chosen = features(options.level)

@@ -648,8 +648,6 @@ inline bool translate(test_compile &compile) {
     Attempt attempt{&compile.minfo, compile.ee, 0};
     try {
         for (const Pass &pass : passes) {
-            // The simulation of the operand stack keeps tables of locals, which the rest cannot use yet.
-            if (std::strcmp(pass.name, "quads") == 0) compile.minfo.method_attrib |= MATTR_NO_BB_LOCAL_TBL;
             if (pass.number < CODE_GENERATION && !pass.only_optimizing && !pass.run(attempt)) return false;
         }
     } catch (const AttemptAbandoned &abandoned) {

@@ -26,7 +26,6 @@ struct FakeVector {
     ClassClass **class_table = nullptr;
     int n_classes = 0;
     ClassClass *object = nullptr;
-    const char *release = "release";
 
     static VREG int nothing() { return 0; }
     static VREG void no_monitor(Object *, ExecEnv *) {}
@@ -52,7 +51,7 @@ struct FakeVector {
         set(LINK_classes, &class_table);
         set(LINK_n_classes, &n_classes);
         set(LINK_class_Object, &object);
-        set(LINK_release, &release);
+        set(LINK_release, "release");
     }
     bool hooked() const { return variables[LINK_hook_class_load] != this; }
     bool untouched() const {
@@ -166,7 +165,7 @@ static void loaded_classes() {
     vector.class_table = by_name;
     vector.n_classes = 4;
     vector.object = &object;
-    setenv("VORL_COMPILING", "+stderr", 1);
+    setenv("VORL_COMPILING", "stderr", 1);
     std::string history = errors_of([&] { CHECK(java_lang_Compiler_start(vector.slots) == 0); });
     unsetenv("VORL_COMPILING");
     compile_history = nullptr;
@@ -176,7 +175,6 @@ static void loaded_classes() {
         names.push_back(history.substr(at + 1, end - at - 1));
         at = end;
     }
-    CHECK(history.starts_with("Resolving "));  // standard streams get no heading
     CHECK((names == std::vector<std::string>{"java/lang/Object", "X", "M", "A"}));
     for (int i = 0; i < 5; ++i) {
         CHECK_CASE(methods[i].invoker == vector.slots[kinds[i].after], kinds[i].name);

@@ -15,6 +15,7 @@ struct StraightCode {
     inst_attr *ia = &c.ia;
     bbattribute blocks[3]{};
     bbattribute *table[3] = {&blocks[0], &blocks[1], &blocks[2]};
+    int32_t first = 1;
     std::vector<local_spill> spills;
     cattr record{};  // the operation that the sequences see
     cattr *slot = &record;
@@ -29,6 +30,8 @@ struct StraightCode {
         c.minfo.n_invoke = 1;
         c.minfo.method_attrib = MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
         ia->spill_table = spills.data();
+        blocks[0].fwd_entry = &first;
+        blocks[0].n_fwd_entry = 1;
         blocks[1].code = &slot;
         blocks[1].n_code = 1;
     }
@@ -67,6 +70,7 @@ struct StraightCode {
         transfer(true);
         ia->current_bb = 1;
         initialize_reg_alloc(ia, c.minfo.wsid);
+        prepare_reg_alloc(ia);
         BB_reg_initialize(ia, 1);
         open_CS_scope(ia);
         emit();
