@@ -79,14 +79,14 @@ static void apply_sub_option(methodinformation *m) {
     if (sub_option < SUBOPT_NBCOPT || !match_skip_stop_method(class_name, name)) return;
     m->method_attrib |= sub_option;
     if (sub_option == SUBOPT_NBCOPT) {
-        std::printf("Stopped Optimizing [%s][%s]\n", class_name, name);
+        print_stdout("Stopped Optimizing [%s][%s]\n", class_name, name);
         m->method_attrib |= MATTR_NO_OPTIMIZE;
         switch_all_off(m);
     }
     if (sub_option >= SUBOPT_FIRST_BIT) {
         const int bit = sub_option - SUBOPT_FIRST_BIT;
         (bit < 32 ? m->option_a : m->option_b) |= 1u << (bit & 31);
-        std::printf("Stopped %s for [%s][%s]\n", sub_option_name(sub_option), class_name, name);
+        print_stdout("Stopped %s for [%s][%s]\n", sub_option_name(sub_option), class_name, name);
     }
 }
 

@@ -54,9 +54,9 @@ static void print_history(const methodblock *mb, const methodinformation *minfo,
     const auto code = static_cast<unsigned>(word(mb->CompiledCode));
     if (option_word_a & A_COMPILING) {
         if (finished)
-            std::printf("%8.8x  [%s][%s]%s\n", code, class_name, name, note);
+            print_stdout("%8.8x  [%s][%s]%s\n", code, class_name, name, note);
         else
-            std::printf("Compiling [%s][%s]%s\n", class_name, name, note);
+            print_stdout("Compiling [%s][%s]%s\n", class_name, name, note);
     }
     if (!compile_history) return;
     if (finished)
@@ -116,7 +116,7 @@ static void give_to_interpreter(methodblock *mb) {
 
 static bool is_switched_off(const methodblock *mb) {
     if (sub_option != SUBOPT_OFF || !match_skip_stop_method(mb->fb.clazz->name, mb->fb.name)) return false;
-    std::printf("Skipped Compiling [%s][%s]\n", mb->fb.clazz->name, mb->fb.name);
+    print_stdout("Skipped Compiling [%s][%s]\n", mb->fb.clazz->name, mb->fb.name);
     return true;
 }
 
@@ -151,7 +151,7 @@ static bool refuses_transfer(const methodblock *mb) {
     if (option_word_b & B_NMMI2JIT) return true;
     if (sub_option != SUBOPT_NMMI2JIT || !match_skip_stop_method(mb->fb.clazz->name, mb->fb.name))
         return false;
-    std::printf("Stopped MMI2JIT Transfer for [%s][%s]\n", mb->fb.clazz->name, mb->fb.name);
+    print_stdout("Stopped MMI2JIT Transfer for [%s][%s]\n", mb->fb.clazz->name, mb->fb.name);
     return true;
 }
 

@@ -180,3 +180,11 @@ void print_genfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_GEN])
 void print_mapfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_MAP]); }
 void print_rtfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_RT]); }
 void print_file(FILE *stream, const char *format, ...) { PRINT_TO(stream); }
+
+void print_stdout(const char *format, ...) {
+    va_list args;
+    va_start(args, format);
+    std::vprintf(format, args);
+    va_end(args);
+    std::fflush(stdout);
+}

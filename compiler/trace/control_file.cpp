@@ -224,7 +224,7 @@ bool check_method(const methodblock *mb) {
 }
 
 void check_break_at(const methodblock *mb, uint32_t pass) {
-    if ((break_at & pass) && check_method(mb)) std::printf("check ");  // a place to stop at
+    if ((break_at & pass) && check_method(mb)) print_stdout("check ");  // a place to stop at
 }
 
 static constexpr TraceChannel parked_channels[] = {TRACE_IL, TRACE_CODE, TRACE_DEBUG};
@@ -246,8 +246,7 @@ bool debug_control_log(const methodblock *mb) {
 
     bool changed = false;
     if (mb && check_method(mb)) {
-        std::printf("debug_control log started !");
-        std::fflush(stdout);
+        print_stdout("debug_control log started !");
         for (TraceChannel c : parked_channels) {
             if (trace_channel[c] || !parked[c]) continue;
             trace_channel[c] = parked[c];

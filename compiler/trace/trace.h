@@ -33,6 +33,8 @@ void print_genfile(const char *format, ...) PRINTS(1, 2);
 void print_mapfile(const char *format, ...) PRINTS(1, 2);
 void print_rtfile(const char *format, ...) PRINTS(1, 2);
 void print_file(FILE *stream, const char *format, ...) PRINTS(2, 3);
+// To the user, on standard output, in its place among the program's own lines:
+void print_stdout(const char *format, ...) PRINTS(1, 2);
 // The method's copies; the global channels when `minfo` is null:
 void print_debugfile_minfo(const methodinformation *minfo, const char *format, ...) PRINTS(2, 3);
 void print_codefile_minfo(const methodinformation *minfo, const char *format, ...) PRINTS(2, 3);

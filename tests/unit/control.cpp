@@ -117,6 +117,19 @@ static void switched_off(fake_machine &fake) {
     set_selection(nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
+// The interpreter asks for compiled code in the middle of a loop.
+static void transfers(fake_machine &fake) {
+    uint8_t branch = 0;
+    methodblock *mb = new_method(fake);
+    CHECK(jit_fast_compile(mb, &fake.ee, nullptr, nullptr) == 0);
+    CHECK(jit_fast_compile(mb, &fake.ee, &branch, nullptr) == 1);  // the code has no entry there
+    option_word_b |= B_NMMI2JIT;
+    mb = new_method(fake);
+    CHECK(jit_fast_compile(mb, &fake.ee, &branch, nullptr) == 1 && !(mb->fb.access & ACC_MACHINE_COMPILED) &&
+          !mb->never_compile);
+    option_word_b &= ~B_NMMI2JIT;
+}
+
 // A pass that no level can do: one attempt, and the interpreter.
 static void hopeless(fake_machine &fake) {
     static int tries;
@@ -182,6 +195,7 @@ int main() {
     compile_passes = test_passes;
     attempts(fake);
     switched_off(fake);
+    transfers(fake);
     hopeless(fake);
     analyses(fake);
     builtin_code(fake);
