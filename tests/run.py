@@ -129,7 +129,7 @@ def main():
     sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java"),
                *ROOT.glob("bench/kernels/*.java")]
     jobs = [(path.name, test_unit, [path]) for path in unit]
-    jobs += [(f"random {level}", test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, "--level", level, "--seeds", seeds])
+    jobs += [(f"random {level}", test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, "--level", level, "--seeds", seeds, "--no-shrink"])
              for level, seeds in RANDOM_METHODS]
     jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
              if re.search(r"void main\(|static main\(", source.read_text())]
