@@ -97,6 +97,7 @@ class Program:
 
     def compare(self, expected, variables, arguments):
         out = self.output([], [("VORL_COMPILING", "stderr"), *variables], arguments)
+        out = re.sub(r"^Skipped Compiling .*\n", "", out, flags=re.MULTILINE)  # what VORL_SKIPSUBOPT=OFF says
         if out != expected:
             raise Failure("\n" + difference(expected, out, "interpreted", "compiled"))
 

@@ -1,0 +1,65 @@
+// run:
+// run: VORL_SKIPSUBOPT=OFF VORL_SKIPMBNAME=odd
+// run: VORL_SKIPSUBOPT=OFF VORL_SKIPMBNAME=even
+/**
+ * Calls between compiled and interpreted methods, in both directions and deep: every argument arrives, and what the
+ * caller holds in registers is there afterwards.
+ */
+public class Registers {
+    private static int sum;
+
+    private static void note(int a) { sum = sum * 31 + a; }
+
+    // One split of the arguments over registers and stack after the other. `odd` and `even` call each other, so that with
+    // one of them interpreted each call goes over the border.
+    private static int odd(int n) { return n == 0 ? 1 : even(n - 1) + 1; }
+
+    private static int even(int n) { return n == 0 ? 0 : odd(n - 1) + 1; }
+
+    private static long odd(int n, long a, int b) { return n == 0 ? a - b : even(n - 1, a + b, b * 3) ^ n; }
+
+    private static long even(int n, long a, int b) { return n == 0 ? b - a : odd(n - 1, a * 5, b + 1) + n; }
+
+    private static long odd(long a, long b, int n) { return n == 0 ? a : even(b + 1, a, n - 1) - a; }
+
+    private static long even(long a, long b, int n) { return n == 0 ? b : odd(b, a ^ n, n - 1) + b; }
+
+    private static double odd(int n, float a, Object o, double b, long c, int d, int e, short f) {
+        return n == 0 || o == null ? a + b + c + d * e + f : even(n - 1, a + 1, o, b * 2, c - 3, e, d, (short) (f + 1)) - d;
+    }
+
+    private static double even(int n, float a, Object o, double b, long c, int d, int e, short f) {
+        return n == 0 ? a * b : odd(n - 1, a / 2, n == 3 ? null : o, b - 1, c * 7, d + e, d, f) + e + f;
+    }
+
+    private final int own;
+
+    private Registers(int own) { this.own = own; }
+
+    private int odd(Registers other, int n, int a, long b) { return n == 0 ? own : other.even(this, n - 1, a + own, b << 1) * 3; }
+
+    private int even(Registers other, int n, int a, long b) { return n == 0 ? own + a + (int) b : other.odd(this, n - 1, a, b + own) - a; }
+
+    /** Seven ints, more than there are registers that calls keep, live over each call of a loop. */
+    private static int around(int n) {
+        int a = 1, b = 2, c = 3, d = 4, e = 5, f = 6;
+        long g = 7;
+        Registers x = new Registers(11), y = new Registers(13);
+        for (int i = 0; i < n; i++) {
+            a += odd(i & 7);
+            b ^= even(5) + a;
+            c = c * 3 + (int) odd(i & 3, g, b);
+            d -= x.odd(y, i % 5, c, a);
+            e += d ^ b;
+            f = f * 5 + e + (int) even(g, f, i & 3);
+            g += f + (long) odd(i & 3, i, x, c, d, e, f, (short) a) + y.even(x, 4, e, g);
+            note(a + b + c + d + e + f + (int) g);
+        }
+        return a ^ b ^ c ^ d ^ e ^ f ^ (int) g;
+    }
+
+    public static void main(String[] args) {
+        System.out.println(around(200) + " " + sum);
+        System.out.println(odd(1000) + " " + even(999));
+    }
+}
