@@ -178,19 +178,8 @@ void fill_hooks() {
 
 MachineLink machine_link() {
     MachineLink m{};
-#define LINK_HOOK(slot, name, type)
-#define LINK_ROUTINE(slot, name, result, args)
-#define LINK_CDECL(slot, name, result, args)
-#define LINK_VALUE(slot, name, type)
 #define LINK_INVOKER(slot, name) m.name = host_##name;
-#define LINK_UNUSED(slot)
 #include "machine/link_vector.def"
-#undef LINK_HOOK
-#undef LINK_ROUTINE
-#undef LINK_CDECL
-#undef LINK_VALUE
-#undef LINK_INVOKER
-#undef LINK_UNUSED
     m.alloc = link_alloc;
     m.free = link_free;
     m.classes = &classes;

@@ -42,19 +42,12 @@ struct MonitorLink {
 constexpr uint32_t CODE_GENERATION_KEY = 0xDEADBEEF;
 
 struct MachineLink {
-#define LINK_HOOK(slot, name, type)
 #define LINK_ROUTINE(slot, name, result, args) result(VREG *name) args;
 #define LINK_CDECL(slot, name, result, args) result(*name) args;
 #define LINK_VALUE(slot, name, type) std::type_identity_t<type> name;
 #define LINK_INVOKER(slot, name) void *name;
 #define LINK_UNUSED(slot) void *unused_##slot;
 #include "machine/link_vector.def"
-#undef LINK_HOOK
-#undef LINK_ROUTINE
-#undef LINK_CDECL
-#undef LINK_VALUE
-#undef LINK_INVOKER
-#undef LINK_UNUSED
 };
 
 extern MachineLink vm;  // the compiler's copy, filled when it starts
@@ -65,14 +58,7 @@ enum LinkSlot {
 #define LINK_CDECL(slot, name, result, args) LINK_##name = slot,
 #define LINK_VALUE(slot, name, type) LINK_##name = slot,
 #define LINK_INVOKER(slot, name) LINK_##name = slot,
-#define LINK_UNUSED(slot)
 #include "machine/link_vector.def"
-#undef LINK_HOOK
-#undef LINK_ROUTINE
-#undef LINK_CDECL
-#undef LINK_VALUE
-#undef LINK_INVOKER
-#undef LINK_UNUSED
 };
 
 static_assert(offsetof(AllocationLink, finalization_monitor) == 0x20 &&

@@ -124,21 +124,10 @@ void test_first_call(ExecEnv *ee) {
 void test_invokers_are_distinct(void **vector) {
     std::set<void *> seen;
     int n = 0;
-#define LINK_HOOK(slot, name, type)
-#define LINK_ROUTINE(slot, name, result, args)
-#define LINK_CDECL(slot, name, result, args)
-#define LINK_VALUE(slot, name, type)
 #define LINK_INVOKER(slot, name)                                                                 \
     CHECK_CASE(vector[slot] >= link.host_code_low && vector[slot] < link.host_code_high, #name); \
     ++n, seen.insert(vector[slot]);
-#define LINK_UNUSED(slot)
 #include "machine/link_vector.def"
-#undef LINK_HOOK
-#undef LINK_ROUTINE
-#undef LINK_CDECL
-#undef LINK_VALUE
-#undef LINK_INVOKER
-#undef LINK_UNUSED
     CHECK(static_cast<int>(seen.size()) == n);
 }
 
