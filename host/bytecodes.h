@@ -6,11 +6,10 @@
 namespace host {
 
 enum Bytecode : uint8_t {
-#define BYTECODE(number, name, form, pops, pushes) op_##name = number,
-#include "host/bytecodes.def"
-#undef BYTECODE
+#define BYTECODE(name, length, form, pops, pushes) op_##name,
+#include "machine/bytecodes.def"
 };
-constexpr int N_BYTECODES = 202;
+constexpr int N_BYTECODES = op_jsr_w + 1;
 
 // Operands are read big-endian, unaligned.
 inline int read_s1(const uint8_t *p) { return static_cast<int8_t>(p[0]); }

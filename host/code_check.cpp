@@ -18,8 +18,6 @@ namespace {
 
 enum class Form : uint8_t {
     none,
-    byte,
-    short_,
     ldc,
     ldc_w,
     ldc2_w,
@@ -57,14 +55,14 @@ enum class Form : uint8_t {
 
 struct BytecodeInfo {
     const char *name;
+    uint8_t length;  // 0: computed
     Form form;
     int8_t pops, pushes;
 };
 
 const BytecodeInfo bytecodes[N_BYTECODES] = {
-#define BYTECODE(number, name, form, pops, pushes) {#name, Form::form, pops, pushes},
-#include "host/bytecodes.def"
-#undef BYTECODE
+#define BYTECODE(name, length, form, pops, pushes) {#name, length, Form::form, pops, pushes},
+#include "machine/bytecodes.def"
 };
 
 constexpr int UNSEEN = -1;
@@ -126,90 +124,69 @@ int read_instruction(const Checker &c, int pc) {
         c.refuse(pc, "illegal instruction " + std::to_string(*p));
     }
     Form form = bytecodes[*p].form;
+    int length = need(bytecodes[*p].length);
     switch (form) {
-        case Form::byte:
-            return need(2);
-        case Form::short_:
-        case Form::branch:
-        case Form::goto_:
-        case Form::jsr:
-            return need(3);
-        case Form::goto_w:
-        case Form::jsr_w:
-            return need(5);
         case Form::ldc:
-            need(2);
             constant(c, pc, p[1], 1 << CONSTANT_Integer | 1 << CONSTANT_Float | 1 << CONSTANT_String);
-            return 2;
+            break;
         case Form::ldc_w:
-            need(3);
             constant(c, pc, read_u2(p + 1),
                      1 << CONSTANT_Integer | 1 << CONSTANT_Float | 1 << CONSTANT_String);
-            return 3;
+            break;
         case Form::ldc2_w:
-            need(3);
             constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Long | 1 << CONSTANT_Double);
-            return 3;
+            break;
         case Form::local:
         case Form::local2:
         case Form::ret:
-            need(2);
             check_local(c, pc, p[1], form == Form::local2 ? 2 : 1);
-            return 2;
+            break;
         case Form::local_0:
         case Form::local_1:
         case Form::local_2:
         case Form::local_3:
             check_local(c, pc, static_cast<int>(form) - static_cast<int>(Form::local_0), 1);
-            return 1;
+            break;
         case Form::local2_0:
         case Form::local2_1:
         case Form::local2_2:
         case Form::local2_3:
             check_local(c, pc, static_cast<int>(form) - static_cast<int>(Form::local2_0), 2);
-            return 1;
+            break;
         case Form::iinc:
-            need(3);
             check_local(c, pc, p[1], 1);
-            return 3;
+            break;
         case Form::field:
-            need(3);
             constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Fieldref);
-            return 3;
+            break;
         case Form::invoke: {
-            need(3);
             const char *name =
                 member_text(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Methodref), false);
             if (*name == '<' && (strcmp(name, "<init>") != 0 || *p != op_invokespecial)) {
                 c.refuse(pc, std::string("call of ") + name);
             }
-            return 3;
+            break;
         }
         case Form::invokeinterface: {
-            need(5);
             int index = constant(c, pc, read_u2(p + 1), 1 << CONSTANT_InterfaceMethodref), n_words = 0;
             is_method_signature(member_text(c, index, true), &n_words);
             if (*member_text(c, index, false) == '<' || p[3] != n_words + 1) c.refuse(pc, "malformed call");
-            return 5;
+            break;
         }
         case Form::new_:
-            need(3);
             if (*class_entry(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Class)) == '[')
                 c.refuse(pc, "new array");
-            return 3;
+            break;
         case Form::newarray:
-            need(2);
             if (p[1] < T_BOOLEAN || p[1] > T_LONG) c.refuse(pc, "array of an unknown type");
-            return 2;
+            break;
         case Form::class_:
-            need(3);
             constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Class);
-            return 3;
+            break;
         case Form::multianewarray: {
-            need(4);
             const char *name = class_entry(c, constant(c, pc, read_u2(p + 1), 1 << CONSTANT_Class));
             if (p[3] == 0 || strspn(name, "[") < p[3]) c.refuse(pc, "array with too many dimensions");
-            return 4;
+            break;
         }
         case Form::wide: {
             need(2);
@@ -246,11 +223,12 @@ int read_instruction(const Checker &c, int pc) {
                                              op_areturn, op_areturn, op_return};
             const char *type = strchr(types, c.mb->result_type);
             if (*p != (type ? wanted[type - types] : +op_ireturn)) c.refuse(pc, "return of the wrong type");
-            return 1;
+            break;
         }
         default:
-            return 1;
+            break;
     }
+    return length;
 }
 
 // ---- Ways through the code

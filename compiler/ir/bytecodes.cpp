@@ -3,15 +3,15 @@
 #include "ir/bytecodes.h"
 
 const uint8_t bytecode_length_table[256] = {
-#define BYTECODE(name, length) length,
-#include "ir/bytecodes.def"
-#undef BYTECODE
+#define BYTECODE(name, length, ...) length,
+#define QUICK_BYTECODE BYTECODE
+#include "machine/bytecodes.def"
 };
 
 const char *const bytecode_name_table[256] = {
-#define BYTECODE(name, length) #name,
-#include "ir/bytecodes.def"
-#undef BYTECODE
+#define BYTECODE(name, length, ...) #name,
+#define QUICK_BYTECODE BYTECODE
+#include "machine/bytecodes.def"
 };
 
 switch_operands read_switch(const uint8_t *code, int pc) {

@@ -4,9 +4,9 @@
 #include <cstdint>
 
 enum Bytecode : uint8_t {
-#define BYTECODE(name, length) opc_##name,
-#include "ir/bytecodes.def"
-#undef BYTECODE
+#define BYTECODE(name, length, ...) opc_##name,
+#define QUICK_BYTECODE BYTECODE
+#include "machine/bytecodes.def"
 };
 
 extern const uint8_t bytecode_length_table[256];  // 0 for the switches and `wide`
