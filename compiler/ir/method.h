@@ -95,8 +95,6 @@ struct methodinformation {
     cins *cins_list;
 
     // ---- operand-stack simulation and quadruples
-    uint32_t fp_hint_flags;  // FPHINT_
-    int32_t n_float_ops;
     uint16_t nlocals_before_split;  // before floating-point uses got locals of their own
     uint16_t nlocals_before_quad;   // before stack slots became locals
     uint16_t n_scratch_locals[2];   // of trivial callees: integer, floating-point
@@ -154,12 +152,6 @@ enum MethodAttrib : uint32_t {
 enum MethodContents : uint8_t {
     CONTENTS_ATHROW = 0x1,
     CONTENTS_ARRAYCOPY = 0x2,  // a call of System.arraycopy
-};
-
-enum FpHints : uint32_t {
-    FPHINT_FLOAT_IN_LOOP = 0x1,
-    FPHINT_DOUBLE = 0x2,
-    FPHINT_CLASS_INIT = 0x4,  // may initialise a class
 };
 
 inline int nbb_minfo(const methodinformation *m) { return m->n_bb; }

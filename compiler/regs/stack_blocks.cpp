@@ -93,10 +93,6 @@ void sim_set_depth(StackSim &sim, int trace, int ints, int fps) {
 
 void sim_empty(StackSim &sim) { sim_set_depth(sim, 0, 0, 0); }
 
-void sim_need_fp_slot(StackSim &sim) {
-    sim.bb->max_fp_stack_index = std::max<int>(sim.bb->max_fp_stack_index, sim.fps + 1);
-}
-
 // ---- Operations that only pop and push. Pops are listed from the bottom.
 
 struct StackEffect {
@@ -166,33 +162,7 @@ static char element_kind(int type) {
     }
 }
 
-// ---- Hints for code generation
-
-static bool in_valid_loop(const bbattribute *bb) {
-    return (bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_WITHIN_INVALID_LOOP)) == BBATTR_WITHIN_LOOP;
-}
-
-static void note_float_hints(StackSim &sim, const cattr *c) {
-    const int op = Get_SUBOP(c);
-    switch (Get_OPC(c)) {
-        case OPC_FOP2:
-        case OPC_FOP1:
-            sim.minfo->n_float_ops++;
-            if (in_valid_loop(sim.bb) && (Get_OPC(c) == OPC_FOP2 || op == OP_SQRT))
-                sim.minfo->fp_hint_flags |= FPHINT_FLOAT_IN_LOOP;
-            break;
-        case OPC_DOP2:
-            sim.minfo->fp_hint_flags |= FPHINT_DOUBLE;
-            if (op == OP_POW) sim_need_fp_slot(sim);
-            break;
-        case OPC_DOP1:
-            if (op == OP_SQRT) sim.minfo->fp_hint_flags |= FPHINT_DOUBLE;
-            if (op == OP_EXP || op == OP_LOG) sim_need_fp_slot(sim);
-            break;
-        default:
-            break;
-    }
-}
+// ---- Hints for register allocation
 
 // The test for a boolean is not a use that deserves a register.
 static void discount_boolean_test(StackSim &sim, const cattr *c) {
@@ -200,15 +170,6 @@ static void discount_boolean_test(StackSim &sim, const cattr *c) {
     cattr **producer = sim_at_depth(sim, 1)->org_pc;
     if (producer != NO_ORG_PC && Get_OPC(*producer) == OPC_ILOAD)
         sim.method_locals[Get_XLOAD_INDEX(*producer)].cnt--;
-}
-
-static void note_class_use(StackSim &sim, const cattr *c) {
-    const cp_item *cp = sim.bb->clazz->constantpool;
-    if (Is_UnResolve(c) || !is_initialized(cp[c->index].clazz)) sim.minfo->fp_hint_flags |= FPHINT_CLASS_INIT;
-}
-
-static void note_member_use(StackSim &sim, const cattr *c) {
-    if (Is_UnResolve(c)) sim.minfo->fp_hint_flags |= FPHINT_CLASS_INIT;
 }
 
 // ---- Invocations
@@ -282,7 +243,6 @@ static void simulate_return(StackSim &sim, cattr **slot, char kind) {
 
 static void simulate_others(StackSim &sim, const cattr *c) {
     if (Get_OTHERS_OP(c) == OTHERS_OP_RET) note_local(sim, Get_RET_INDEX(c), 'A', ACCESS_READ);
-    if (Get_OTHERS_OP(c) == OTHERS_OP_CHECKCLINITED) sim.minfo->fp_hint_flags |= FPHINT_CLASS_INIT;
 }
 
 static void simulate_typed_goto(StackSim &sim, cattr **slot) {
@@ -330,17 +290,12 @@ static void note_handles(StackSim &sim, cattr *c) {
         case OPC_IPUTFIELD:
         case OPC_FPUTFIELD:
         case OPC_APUTFIELD:
-            note_member_use(sim, c);
             return note_handle(sim, c, 2, HANDLE_FIELD);
         case OPC_LPUTFIELD:
         case OPC_DPUTFIELD:
-            note_member_use(sim, c);
             return note_handle(sim, c, 3, HANDLE_FIELD);
         default:
-            if (Is_getfield_cattr(c)) {
-                note_member_use(sim, c);
-                note_handle(sim, c, 1, HANDLE_FIELD);
-            }
+            if (Is_getfield_cattr(c)) note_handle(sim, c, 1, HANDLE_FIELD);
     }
 }
 
@@ -412,7 +367,6 @@ static int simulate(StackSim &sim, cattr **slot) {
         case OPC_SCONST:
             sim_push(sim, 'A', slot);
             if (!Is_UnResolve(c)) note_constant(sim, LREG_S_TYPE, Get_IMM32(c));
-            note_member_use(sim, c);
             return 0;
         case OPC_IRETURN:
             return simulate_return(sim, slot, 'I'), 0;
@@ -449,7 +403,6 @@ static int simulate(StackSim &sim, cattr **slot) {
         case OPC_SWAP:
             return sim_swap(sim, c), 0;
         case OPC_MULTIANEWARRAY:
-            note_class_use(sim, c);
             sim_pop_words(sim, c->index2);
             sim_push(sim, 'Y', slot);
             return 0;
@@ -483,10 +436,7 @@ static int simulate(StackSim &sim, cattr **slot) {
                               Get_OPC(c));
         return 0;
     }
-    if (Get_OPC(c) == OPC_NEW || Get_OPC(c) == OPC_ANEWARRAY) note_class_use(sim, c);
-    if (opc_within(c, OPC_IGETSTATIC, OPC_APUTSTATIC)) note_member_use(sim, c);
     note_handles(sim, c);
-    note_float_hints(sim, c);
     discount_boolean_test(sim, c);
     apply(sim, *effect, slot);
     return 0;

@@ -139,8 +139,6 @@ static void scan_invokes_nostack(methodinformation *minfo) {
 
 int stack_regalloc_driver(methodinformation *minfo) {
     minfo->n_invoke = minfo->n_typed_invoke = 0;
-    minfo->fp_hint_flags = 0;
-    minfo->n_float_ops = 0;
     if (minfo->nlocals == 0) minfo->nlocals = 1;
     if (minfo->maxstack == 0) {
         bbattribute *entry = a_bb_minfo(minfo, 0);

@@ -28,7 +28,6 @@ void sim_pop(StackSim &sim, char kind);
 void sim_pop_words(StackSim &sim, int n);
 void sim_empty(StackSim &sim);
 void sim_set_depth(StackSim &sim, int trace, int ints, int fps);
-void sim_need_fp_slot(StackSim &sim);  // room for a scratch value above the stack
 
 inline trace_entry *sim_at_depth(StackSim &sim, int depth) { return &sim.image[sim.trace - depth]; }
 inline bool is_reference(const trace_entry *e) { return e->attrib & LREG_REF_TYPE; }
