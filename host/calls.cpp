@@ -3,22 +3,40 @@
 #include <alloca.h>
 
 #include "host/execution.h"
+#include "host/invokers.h"
 
 namespace host {
 
 namespace {
 
+bool is_program_native(const methodblock *mb) {
+    return mb->host_data == host_invoke_jni || mb->host_data == host_invoke_jni_sync;
+}
+
 void run_native(methodblock *mb, Object *obj, const int32_t *args, MethodResult *result, ExecEnv *ee) {
-    if (!mb->native_code) mb->native_code = reinterpret_cast<void *>(find_native(mb));
-    if (!mb->native_code) {
+    NativeCall call{mb, ee, obj, args + !is_static(mb), result};
+    if (link_library_native(mb))
+        reinterpret_cast<Native>(mb->native_code)(call);
+    else if (link_program_native(mb))
+        call_library_function(call);
+    else
         throw_error(ee, "java/lang/UnsatisfiedLinkError", mb->fb.name);
-        return;
-    }
-    NativeCall call{ee, obj, args + !is_static(mb), result};
-    reinterpret_cast<Native>(mb->native_code)(call);
 }
 
 }  // namespace
+
+// The invoker tells the two sorts apart: it was chosen when the class was linked.
+bool link_library_native(methodblock *mb) {
+    if (is_program_native(mb)) return false;
+    if (!mb->native_code) mb->native_code = reinterpret_cast<void *>(find_native(mb));
+    return mb->native_code;
+}
+
+bool link_program_native(methodblock *mb) {
+    if (!is_program_native(mb)) return false;
+    if (!mb->native_code) mb->native_code = find_library_function(mb);
+    return mb->native_code;
+}
 
 void run_method(methodblock *mb, Object *obj, const int32_t *args, MethodResult *result, ExecEnv *ee) {
     bool synchronized = mb->fb.access & ACC_SYNCHRONIZED;

@@ -207,7 +207,6 @@ void finish_methods(ClassClass *cb) {
         std::copy_n(mb->exception_table, mb->exception_table_length, copy);
         mb->interpreter_table = copy;
         mb->invoker = mb->host_data = invoker_for(mb);
-        mb->never_compile = (mb->fb.access & ACC_NATIVE) != 0;
     }
 }
 

@@ -157,6 +157,8 @@ ClassClass *find_array_class(const char *name, ExecEnv *ee) {
 
 }  // namespace
 
+const std::vector<std::string> &class_folders() { return class_path; }
+
 void set_class_path(const char *path) {
     class_path.clear();
     for (const char *p = path;; ++p) {

@@ -4,6 +4,9 @@
 // Java thread only. Those that may run Java code leave `ee->exec_mode` as it was.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "machine/link_vector.h"
 
 namespace host {
@@ -20,6 +23,7 @@ extern void(VREG *hook_class_free)(ClassClass *);
 
 // Folders separated by ':', searched in this order. Before the first class is loaded.
 void set_class_path(const char *path);
+const std::vector<std::string> &class_folders();  // of the class path
 
 // Loads java/lang/Object, Class, String, the exceptions that runtime and kernel pend, and what the machine
 // itself uses. Answers false after printing what is missing.

@@ -1,10 +1,12 @@
 // How methods run once their invoker has led to the machine: shared by interpreter, calls and natives.
 #pragma once
 
+#include <cstddef>
 #include <cstring>
 
 #include "host/loader.h"
 #include "host/threads.h"
+#include "machine/native.h"
 
 namespace host {
 
@@ -48,7 +50,8 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
 inline bool runs_in_machine(const methodblock *mb) { return mb->invoker == mb->host_data; }
 
 // ---- Natives of the class library
-struct NativeCall {
+struct NativeCall {  // the same record as NativeArguments
+    methodblock *mb;
     ExecEnv *ee;
     Object *self;         // receiver, or the class record
     const int32_t *args;  // without the receiver
@@ -62,7 +65,18 @@ struct NativeCall {
     void fail(const char *error, const char *text = nullptr) { throw_error(ee, error, text); }
 };
 using Native = void (*)(NativeCall &);
+static_assert(sizeof(NativeCall) == sizeof(NativeArguments) &&
+              offsetof(NativeCall, args) == offsetof(NativeArguments, words));
 
 Native find_native(const methodblock *mb);  // 0 = the machine has none
+
+// ---- Natives in libraries that the program loads
+bool load_library(const char *name);
+void *find_library_function(const methodblock *mb);  // 0 = no library has it
+void call_library_function(NativeCall &call);
+
+// Finds the code of a native method of either sort; false = there is none yet.
+bool link_library_native(methodblock *mb);
+bool link_program_native(methodblock *mb);
 
 }  // namespace host

@@ -76,13 +76,11 @@ host_catch_resume:
     jmp 6b
 
 // The interpreter's invokers. The class-load hook tells kinds of methods apart by their addresses.
-    .irp name, plain, sync, table, table_sync, abstract, native1, native1_sync, native2, native2_sync
+    .irp name, plain, sync, table, table_sync, abstract, native1, native1_sync, native2, native2_sync, jni, jni_sync
     .globl host_invoke_\name
 host_invoke_\name:
     jmp interpreter_invoker
     .endr
-    .globl host_library_native
-host_library_native:
 interpreter_invoker:
     push ebp
     push ebx
@@ -133,15 +131,6 @@ first_call:
     pop edx
     pop eax
     jmp [eax + MB_INVOKER]
-
-// Nothing here is linked as a native of this kind.
-    .irp name, invoke_jni, invoke_jni_sync, jni_invoker, jni_invoker_sync
-    .globl host_\name
-host_\name:
-    jmp 9f
-    .endr
-9:  push eax
-    call no_native_interface
 
 // The thread's outermost record has taken an exception: the stack pointer stands at that record's frame.
     .globl host_uncaught

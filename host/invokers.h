@@ -5,9 +5,8 @@
 
 extern "C" {
 extern char host_code_low[], host_code_high[];
-extern char host_catch_resume[];    // where an exception goes on that a frame of the machine catches
-extern char host_library_native[];  // natives of the class library: never compiled, in no slot of the vector
-extern char host_uncaught[];        // an exception has passed all frames of its thread
+extern char host_catch_resume[];  // where an exception goes on that a frame of the machine catches
+extern char host_uncaught[];      // an exception has passed all frames of its thread
 
 #define LINK_INVOKER(slot, name) extern char host_##name[];
 #include "machine/link_vector.def"

@@ -11,6 +11,7 @@
 #include <cstring>
 
 #include "host/classes.h"
+#include "host/execution.h"
 #include "host/invokers.h"
 #include "host/locks.h"
 #include "host/threads.h"
@@ -56,6 +57,9 @@ ClassClass *VREG link_find_class(const char *name, ExecEnv *ee) {
     JavaMayRun guard(ee);
     return find_class(name, ee);
 }
+int VREG link_native1(methodblock *mb) { return link_library_native(mb); }
+void link_call_jni(NativeArguments *call) { call_library_function(*reinterpret_cast<NativeCall *>(call)); }
+int VREG link_jni(methodblock *mb) { return link_program_native(mb); }
 int VREG link_no_native(methodblock *) { return 0; }
 int VREG link_is_subclass(ClassClass *cb, ClassClass *of, ExecEnv *) { return is_subclass(cb, of); }
 void VREG link_cp_lock(ClassClass *cb, ExecEnv *) { lock_constant_pool(cb); }
@@ -199,7 +203,7 @@ MachineLink machine_link() {
     m.resolve = link_resolve;
     m.may_access = link_may_access;
     m.find_class = link_find_class;
-    m.link_native1 = link_no_native;
+    m.link_native1 = link_native1;
     m.is_subclass = link_is_subclass;
     m.cp_lock = link_cp_lock;
     m.cp_unlock = link_cp_unlock;
@@ -215,7 +219,8 @@ MachineLink machine_link() {
     m.value_71 = &nothing;
     m.written_72 = &written_72;
     m.format = link_format;
-    m.link_jni = link_no_native;
+    m.link_jni = link_jni;
+    m.call_jni = m.call_jni_sync = link_call_jni;
     m.name_table_monitor = &name_table_monitor;
     m.init_class = link_init_class;
     m.prepare_class = link_init_class;
@@ -258,7 +263,10 @@ void **link_vector() {
 void *invoker_for(const methodblock *mb) {
     bool synchronized = mb->fb.access & ACC_SYNCHRONIZED;
     if (mb->fb.access & ACC_ABSTRACT) return host_invoke_abstract;
-    if (mb->fb.access & ACC_NATIVE) return host_library_native;
+    if (mb->fb.access & ACC_NATIVE) {
+        if (find_native(mb)) return synchronized ? host_invoke_native1_sync : host_invoke_native1;
+        return synchronized ? host_invoke_jni_sync : host_invoke_jni;
+    }
     if (mb->exception_table_length) return synchronized ? host_invoke_table_sync : host_invoke_table;
     return synchronized ? host_invoke_sync : host_invoke_plain;
 }

@@ -143,6 +143,12 @@ void identity_hash_code(NativeCall &c) { c.result->i = identity_hash(c.ref(0)); 
 
 void exit(NativeCall &c) { exit_machine(c.i(0)); }
 
+void load_library(NativeCall &c) {
+    if (!c.ref(0)) return c.fail("java/lang/NullPointerException");
+    const std::string name = string_utf8(c.ref(0));
+    if (!host::load_library(name.c_str())) c.fail("java/lang/UnsatisfiedLinkError", name.c_str());
+}
+
 void write(NativeCall &c) {
     const char *next = elements<char>(c.ref(1)) + c.i(2);
     for (int left = c.i(3); left > 0;) {
@@ -201,6 +207,7 @@ const NativeEntry language_natives[] = {
     {"java/lang/System.currentTimeMillis()J", current_time_millis},
     {"java/lang/System.identityHashCode(Ljava/lang/Object;)I", identity_hash_code},
     {"java/lang/System.exit(I)V", exit},
+    {"java/lang/System.loadLibrary(Ljava/lang/String;)V", load_library},
     {"java/lang/System.write(I[BII)V", write},
     {"java/lang/Thread.currentThread()Ljava/lang/Thread;", current_thread},
     {"java/lang/Thread.yield()V", thread_yield},

@@ -212,12 +212,6 @@ void exit_machine(int status) {
 
 // Called by the invokers.
 extern "C" {
-[[noreturn]] void no_native_interface(methodblock *mb) {
-    std::fprintf(stderr, "morav: %s.%s: native methods of this kind are not supported\n", mb->fb.clazz->name,
-                 mb->fb.name);
-    exit_machine(1);
-}
-
 [[noreturn]] void end_after_uncaught() {
     ExecEnv *ee = current_ee();
     std::fprintf(stderr, "morav: an exception has left compiled code that nobody called\n");

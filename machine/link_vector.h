@@ -14,6 +14,7 @@
 #include <type_traits>
 
 #include "machine/exception.h"
+#include "machine/native.h"
 
 constexpr int LINK_VECTOR_SIZE = 129;
 constexpr int MONITOR_STORAGE = 32;

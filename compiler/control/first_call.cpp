@@ -15,6 +15,7 @@
 #include "memory/pool.h"
 #include "runtime/runtime.h"
 #include "trace/channels.h"
+#include "x86/native_glue.h"
 
 static uintptr_t word(const void *p) { return reinterpret_cast<uintptr_t>(p); }
 static bool is_compiled(const methodblock *mb) { return mb->fb.access & ACC_MACHINE_COMPILED; }
@@ -27,7 +28,7 @@ enum Outcome { COMPILED, TRY_LOWER, GIVE_UP };
 static Outcome attempt(methodinformation *minfo, ExecEnv *ee, int level, void *rejit) {
     const methodblock *mb = minfo->mb;
     try {
-        if (!has_bytecode(mb)) return GIVE_UP;  // the machine's own invoker serves it
+        if (!has_bytecode(mb)) return JITGenNativeCode_glue(minfo) ? COMPILED : GIVE_UP;
         return JITGenNativeCode(minfo, level, rejit) == ATTEMPT_DONE ? COMPILED : TRY_LOWER;
     } catch (const AttemptAbandoned &abandoned) {
         print_rtfile("Failed longjmp by Thread EE=%x [%s/%s]\n", word(ee), mb->fb.clazz->name, mb->fb.name);
@@ -100,7 +101,7 @@ static bool compile_method(methodblock *mb, ExecEnv *ee, void *transfer_point, v
     const bool compiled = outcome == COMPILED;
     if (compiled) install(record, mb, frame.operator->(), transfer_point);
     print_history(mb, &minfo, compiled ? "" : " FAILED", true);
-    if (compiled) release_minfo(&minfo);
+    if (compiled && has_bytecode(mb)) release_minfo(&minfo);
     return compiled;
 }
 

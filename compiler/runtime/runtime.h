@@ -60,6 +60,17 @@ void redirect_gate_to_vm_invoker(methodblock *mb);
 // when its class is loaded.
 bool install_replacement(methodblock *mb);
 
+// Closes the stack's guard zone again, when esp stands above it.
+extern "C" void rearm_guard();
+
+// ---- Methods without bytecode: the routine for the method's glue to call
+struct NativeArguments;
+struct NativeKind {
+    void (*routine)(NativeArguments *);
+    const char *name;
+};
+NativeKind native_kind(methodblock *mb);  // links a native method
+
 // ---- Execution mode of a thread
 VREG int fi_set_mode(ExecEnv *ee, int mode);  // returns the old one
 VREG int fi_get_mode(ExecEnv *ee);

@@ -33,8 +33,7 @@ int get_frame_size(const inst_attr *ia) {
 
 // ================ Entries
 
-// The integer argument words that travel in registers: their positions among all words. Gives their number.
-static int words_in_registers(const methodblock *mb, int positions[N_PASSED_INT_REG]) {
+int words_in_registers(const methodblock *mb, int positions[N_PASSED_INT_REG]) {
     int n = 0, word = 0;
     const auto take = [&] {
         if (n < N_PASSED_INT_REG) positions[n++] = word;

@@ -20,6 +20,8 @@ void align_method_entry_point(inst_attr *ia, const methodblock *mb, int glue_siz
 // method. `glue_size` is measured in the first pass.
 void gen_prologue(inst_attr *ia, int *glue_size);
 int gen_invoker_entry_glue(inst_attr *ia, int pad_to);
+// The integer argument words that travel in registers: their positions among all words. Gives their number.
+int words_in_registers(const methodblock *mb, int positions[N_PASSED_INT_REG]);
 int gen_backpatch_entry(inst_attr *ia);
 int gen_frame_allocate(inst_attr *ia);
 

@@ -17,6 +17,9 @@ public final class System {
 
     public static native void exit(int status);
 
+    /** Native methods of the program are looked for in lib`name`.so, in a folder of the class path. */
+    public static native void loadLibrary(String name);
+
     /** Writes all of the range, which lies within `bytes`, to the open file `file`. */
     static native void write(int file, byte[] bytes, int offset, int count);
 
