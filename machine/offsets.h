@@ -7,6 +7,8 @@
 #define EE_EXEC_MODE 0x3C
 #define EE_LAST_FRAME 0x40
 #define EE_LOCK_ID 0x48
+#define EE_CACHE_ROOM 0x50
+#define EE_CACHE_NEXT 0x54
 
 #define MB_CLASS 0x00
 #define MB_ACCESS 0x10
@@ -20,12 +22,15 @@
 #define MB_CODE_INFO 0x48
 
 #define CB_METHOD_TABLE 0x38
+#define CB_INSTANCE_SIZE 0x3C
 #define CB_FLAGS 0x60
 #define CB_INTERFACES 0x68
 
 #define OBJ_METHODS 0x00
 #define OBJ_LOCK 0x04
 #define OBJ_DATA 0x08
+#define OBJ_ARRAY 0x02  // in the lock word, with 8 times the element type
+#define OBJ_ARRAY_OF_REFERENCES 0x12
 
 // From a registration record
 #define REG_HELD_MONITORS (-12)
@@ -62,7 +67,9 @@
 static_assert(EE_EXCEPTION_PENDING == offsetof(ExecEnv, exception_pending) &&
               EE_EXCEPTION == offsetof(ExecEnv, exception) && EE_ZONE_OPEN == offsetof(ExecEnv, zone_open) &&
               EE_EXEC_MODE == offsetof(ExecEnv, exec_mode) &&
-              EE_LAST_FRAME == offsetof(ExecEnv, last_frame) && EE_LOCK_ID == offsetof(ExecEnv, lock_id));
+              EE_LAST_FRAME == offsetof(ExecEnv, last_frame) && EE_LOCK_ID == offsetof(ExecEnv, lock_id) &&
+              EE_CACHE_ROOM == offsetof(ExecEnv, cache_room) &&
+              EE_CACHE_NEXT == offsetof(ExecEnv, cache_next));
 static_assert(MB_ACCESS_STATIC == ACC_STATIC && MB_ACCESS_NATIVE == ACC_NATIVE);
 static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offsetof(methodblock, fb.u) &&
               MB_INVOKER == offsetof(methodblock, invoker) &&
@@ -71,8 +78,10 @@ static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offset
               MB_COMPILED_CODE == offsetof(methodblock, CompiledCode) &&
               MB_CODE_INFO == offsetof(methodblock, code_info));
 static_assert(CB_METHOD_TABLE == offsetof(ClassClass, cbMethodTable) &&
+              CB_INSTANCE_SIZE == offsetof(ClassClass, instance_size) &&
               CB_FLAGS == offsetof(ClassClass, flags) && CB_INTERFACES == offsetof(ClassClass, interfaces));
-static_assert(OBJ_LOCK == offsetof(Object, lock) && OBJ_DATA == OBJECT_HEADER);
+static_assert(OBJ_LOCK == offsetof(Object, lock) && OBJ_DATA == OBJECT_HEADER && OBJ_ARRAY == LOCK_IS_ARRAY &&
+              OBJ_ARRAY_OF_REFERENCES == array_low_byte(T_OBJECT));
 static_assert(REG_HANDLER == offsetof(Registration, handler) && REG_METHOD == offsetof(Registration, mb) &&
               REG_TRY_REGION == offsetof(Registration, try_region) &&
               HOST_FRAME_REGISTRATION + REG_HANDLER_ESP == offsetof(HostFrame, handler_esp) &&
@@ -83,6 +92,5 @@ static_assert(CTX_X87_CONTROL == offsetof(ExceptionContext, x87_control) &&
               CTX_EAX == offsetof(ExceptionContext, eax) && CTX_EBX == offsetof(ExceptionContext, ebx) &&
               CTX_ECX == offsetof(ExceptionContext, ecx) && CTX_EDX == offsetof(ExceptionContext, edx) &&
               CTX_EBP == offsetof(ExceptionContext, ebp) && CTX_EIP == offsetof(ExceptionContext, eip) &&
-              CTX_EFLAGS == offsetof(ExceptionContext, eflags) &&
-              CTX_ESP == offsetof(ExceptionContext, esp));
+              CTX_EFLAGS == offsetof(ExceptionContext, eflags) && CTX_ESP == offsetof(ExceptionContext, esp));
 #endif

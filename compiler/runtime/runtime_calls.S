@@ -24,10 +24,10 @@
 .endm
 
     runtime_call jit_checkcast, cast_object                        // object, class
-    runtime_call jit_newobject, create_object                      // class
-    runtime_call jit_newarray, create_array                        // element type, count
+    runtime_call jit_newobject_general, create_object              // class; these three behind allocation.S
+    runtime_call jit_newarray_general, create_array                // element type, count
     runtime_call jit_anewarray, resolve_anewarray                  // index, count, constant pool
-    runtime_call jit_anewarray_quick, create_reference_array       // the same
+    runtime_call jit_anewarray_quick_general, create_reference_array
     runtime_call vorl_exe_static_init, initialize_class            // class
 
 // index, dimensions, constant pool; the fourth argument lies behind 12 bytes of room: the address of the last
