@@ -103,8 +103,6 @@ static void set_options(methodinformation *m, int level) {
         m->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
         switch_all_off(m);
     }
-    // There are no copies of arrays in line yet.
-    m->option_b |= B_NINLINE_ARRAYCOPY;
     apply_sub_option(m);
     m->method_attrib = (m->method_attrib & ~MATTR_QUADRUPLE) | MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
 }

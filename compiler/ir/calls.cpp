@@ -11,6 +11,7 @@ bool Is_call_cattr(const cattr *c) {
         case OPC_ANEWARRAY:
         case OPC_MULTIANEWARRAY:
         case OPC_CLSINITIALIZE:
+        case OPC_MEMCOPY:
             return true;
         case OPC_LOP2:
             return (Get_SUBOP(c) == OP_MUL || Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM) &&

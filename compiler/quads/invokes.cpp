@@ -87,6 +87,7 @@ void expand_invoke(Expansion &x) {
     if (element_type >= 0) {
         Set_OPC(c, OPC_MEMCOPY);
         Set_TYPE(c, element_type);
+        c->resolved = const_cast<methodblock *>(callee_of(x));
         c->index = 0;
         return emit(x, c);
     }
