@@ -296,7 +296,6 @@ struct instgenattribute_md {
     bool treg_first;             // search order: volatile registers first
 
     int16_t current_sp_offset;  // esp less its value at method entry; at most 4
-    int16_t n_pushed_words;     // pushed below the frame by gen_push_ireg
 };
 
 struct local_spill {

@@ -52,19 +52,9 @@ bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op) {
 bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op) {
     return _query_fp_oprnd(ia, op, false) >= 0;
 }
-bool is_cached_oprnd(const inst_attr *ia, const op_desc &op) {
-    return is_op_int_kind(op) ? is_cached_int_oprnd(ia, op) : is_cached_fp_oprnd(ia, op);
-}
 bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op) {
     return query_init_int_oprnd(ia, op) >= 0;
 }
-bool is_initially_cached_fp_oprnd(const inst_attr *ia, const op_desc &op) {
-    return find(ia->init_fp_reg, ia->init_fp_reg_status.in_use, op) >= 0;
-}
-bool is_initially_cached_oprnd(const inst_attr *ia, const op_desc &op) {
-    return is_op_int_kind(op) ? is_initially_cached_int_oprnd(ia, op) : is_initially_cached_fp_oprnd(ia, op);
-}
-
 int _lookup_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest) {
     const int reg = _query_int_oprnd(ia, op, false);
     if (reg < 0 || !is_set(ia->curr_int_reg_status.lazy, reg)) return reg;

@@ -20,14 +20,6 @@ void pop_int_entry(inst_attr *ia) {
     ia->TRACE_STACK_TOP = std::max(ia->TRACE_STACK_TOP - 1, 0);
 }
 
-void pop_int_oprnd(inst_attr *ia, const op_desc &op) {
-    print_codefile_ia(ia, "REG: pop_int_oprnd, op=[%c%c %2d]\n", OP_LETTERS(op));
-    if (!is_op_ST(op)) return;
-    const int reg = _query_int_oprnd(ia, op, false);
-    if (reg >= 0) vacate_ireg(ia, reg);
-    pop_int_entry(ia);
-}
-
 void pop_stack(inst_attr *ia, int icount, int fcount) {
     print_codefile_ia(ia, "REG: pop_stack, INT_STACK_TOP=%d, FP_STACK_TOP=%d, icount=%d, fcount=%d\n",
                       ia->INT_STACK_TOP, ia->FP_STACK_TOP, icount, fcount);
@@ -165,10 +157,4 @@ void _spillout_int_oprnd(inst_attr *ia, const op_desc &op, bool invalidate_local
     if (reg < 0) return;
     _spillout_ireg(ia, reg, false);
     if (is_op_ST(op) || invalidate_local) vacate_ireg(ia, reg);
-}
-
-void _spillout_fp_oprnd(inst_attr *ia, const op_desc &op) {
-    print_codefile_ia(ia, "REG: _spillout_fp_oprnd, op=[%c%c %2d], invalidate_local=1\n", OP_LETTERS(op));
-    const int slot = _query_fp_oprnd(ia, op, false);
-    if (slot >= 0) _spillout_freg(ia, slot, false);
 }

@@ -155,18 +155,3 @@ uint32_t encode_hw_fp_stack(const inst_attr *ia) {
     }
     return n == 0 ? 0 : doubles | doubles << (24 - n) | n << 8 | n << 24;
 }
-
-// What is cheap to read in place comes second.
-static int reading_rank(const inst_attr *ia, const op_desc &op) {
-    if (is_op_immediate(op)) return 0;
-    if (is_initially_cached_oprnd(ia, op)) return 1;
-    return is_op_ST(op) ? 2 : is_op_local(op) ? 3 : 99;
-}
-
-void reorder_commutative_oprnds(const inst_attr *ia, const op_desc *&written, const op_desc *&read) {
-    jit_assert(is_op_int_kind(*written) == is_op_int_kind(*read));
-    if (is_op_fp_kind(*written)) return;
-    jit_assert(!is_op_register(*written) && !is_op_register(*read));
-    print_codefile_ia(ia, "REG: reorder_commutative_int_oprnds\n");
-    if (reading_rank(ia, *written) < reading_rank(ia, *read)) std::swap(written, read);
-}

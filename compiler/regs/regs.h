@@ -80,7 +80,6 @@ void drop_dead_fp_values(inst_attr *ia);                                // keeps
 
 void pop_fp_cache_regs(inst_attr *ia, bool is_freturn);  // before a return: leaves the returned value alone
 void restore_spilled_fp_regs(inst_attr *ia, int offset, bool has_retval);  // after a call
-void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &lower, const op_desc &upper);
 
 // ================ Questions. None emits code; -1: in no register.
 int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value
@@ -88,10 +87,7 @@ int query_fp_oprnd(const inst_attr *ia, const op_desc &op);
 int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);  // position assigned to it, loaded or not
 bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);   // has a register, loaded or not
 bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
-bool is_cached_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // at the block's entry
-bool is_initially_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
-bool is_initially_cached_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_exception_live_local(const inst_attr *ia, int local);      // some handler may read it
 bool is_exit_live_local(const inst_attr *ia, int local);           // somebody may behind the current block
 bool is_entry_live_local(const inst_attr *ia, int bb, int local);  // ... from the block's start on
@@ -99,8 +95,6 @@ int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit = ANY_REG);
 int num_of_free_fp_regs(const inst_attr *ia);
 inline bool is_ireg_hot(const inst_attr *ia, int reg) { return ia->curr_int_reg_status.hot & ireg_mask(reg); }
 uint32_t encode_hw_fp_stack(const inst_attr *ia);  // the live x87 stack as the runtime's gates read it
-// Puts the operand that is cheaper to read second. Only for operations whose operands may change places.
-void reorder_commutative_oprnds(const inst_attr *ia, const op_desc *&written, const op_desc *&read);
 
 // ================ Storing and dropping
 
@@ -118,10 +112,8 @@ void _flush_int_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, 
 void _invalidate_int_cache_regs(inst_attr *ia, uint32_t keep);
 void _invalidate_fp_cache_regs(inst_attr *ia, uint32_t keep);
 void _spillout_int_oprnd(inst_attr *ia, const op_desc &op, bool invalidate_local);
-void _spillout_fp_oprnd(inst_attr *ia, const op_desc &op);
 // Operand-stack entries that an instruction has consumed.
 void pop_stack(inst_attr *ia, int icount, int fcount);
-void pop_int_oprnd(inst_attr *ia, const op_desc &op);
 
 void load_lazy_registers(inst_attr *ia, uint32_t *int_mask = nullptr, uint32_t *fp_mask = nullptr);
 

@@ -245,19 +245,6 @@ int get_wt_fp_oprnd(inst_attr *ia, const op_desc &op) {
     return hold(ia, is_op_ST(op) ? _get_rd_fp_oprnd(ia, op) : push_copy(ia, op), "get_wt_fp_oprnd");
 }
 
-void reverse_fp_stack_oprnds(inst_attr *ia, const op_desc &op1, const op_desc &op2) {
-    print_codefile_ia(ia, "REG: reverse_fp_stack_oprnds, op1=[%c%c %2d], op2=[%c%c %2d]\n", OP_LETTERS(op1),
-                      OP_LETTERS(op2));
-    jit_assert(is_op_ST(op1) && is_op_ST(op2) && op1.trace_index < op2.trace_index);
-    const int upper = _get_rd_fp_oprnd(ia, op2), lower = _get_rd_fp_oprnd(ia, op1);
-    const reg_status &s = ia->curr_fp_reg_status;
-    const bool real = has_value(s, fp_slot(upper)) || has_value(s, fp_slot(lower));
-    _swap_fregs(ia, fp_slot(lower), fp_slot(upper));
-    if (real) gen_exchange_freg_freg(ia, lower, upper);
-    _assoc_fp_oprnd(ia, op2, lower);
-    _assoc_fp_oprnd(ia, op1, upper);
-}
-
 // ================ Values above those of the loop
 
 // Every operation finds room for two values of its own.

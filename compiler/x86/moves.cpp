@@ -215,16 +215,6 @@ int32_t get_int_immval(const op_desc &immediate) {
     return *reinterpret_cast<const int32_t *>(immediate.value);
 }
 
-void gen_push_ireg(inst_attr *ia, int reg) {
-    gen_push_gr(ia, ireg_to_reg(reg));
-    ++ia->md.n_pushed_words;
-}
-
-void gen_pop_ireg(inst_attr *ia, int reg) {
-    gen_pop_gr(ia, ireg_to_reg(reg));
-    --ia->md.n_pushed_words;
-}
-
 // ================ x87 registers
 
 void gen_move_freg_freg(inst_attr *ia, int dst, int src) {
@@ -235,11 +225,6 @@ void gen_move_freg_freg(inst_attr *ia, int dst, int src) {
 }
 
 void gen_exchange_freg_freg(inst_attr *ia, int reg1, int reg2) { gen_fxch_fr(ia, reg1, reg2); }
-
-void gen_push_hw_fp_stack(inst_attr *ia) {
-    gen_fdecstp(ia);
-    ++ia->hw_fp_stack_top;
-}
 
 void gen_pop_hw_fp_stack(inst_attr *ia) {
     gen_fstp_st0(ia);
@@ -261,11 +246,6 @@ void gen_move_freg_fconst(inst_attr *ia, int top, int code) {
 void gen_move_freg_fval_ref(inst_attr *ia, int top, const void *value, bool is_double) {
     jit_assert(st_f86(ia, top) == FPR0);
     (is_double ? gen_fld_real8 : gen_fld_real4)(ia, reinterpret_cast<uintptr_t>(value), 0, 0, 0, CONST_LOAD);
-}
-
-void gen_move_fregi_ref(inst_attr *ia, int top, const void *value, bool is_qword) {
-    jit_assert(st_f86(ia, top) == FPR0);
-    gen_fild_mm(ia, reinterpret_cast<uintptr_t>(value), 0, 0, 0, is_qword ? SZ_QWORD : SZ_DWORD, LOCAL_LOAD);
 }
 
 void gen_move_freg_fval_table(inst_attr *ia, int top, const void *value, bool is_double) {

@@ -18,8 +18,6 @@ void gen_move_local_ireg(inst_attr *ia, int local, int reg);
 void gen_move_ireg_ireg(inst_attr *ia, int dst, int src);
 void gen_exchange_ireg_ireg(inst_attr *ia, int reg1, int reg2);
 void gen_move_ireg_ival(inst_attr *ia, int reg, int32_t value);
-void gen_push_ireg(inst_attr *ia, int reg);
-void gen_pop_ireg(inst_attr *ia, int reg);
 int32_t get_int_immval(const op_desc &immediate);  // value of an int constant of any kind
 
 // ---- Operand-stack slots
@@ -35,12 +33,10 @@ void gen_move_fregi_local(inst_attr *ia, int top, int local, bool is_qword);  //
 void gen_move_local_freg(inst_attr *ia, int local, int top, bool is_double, bool pop);
 void gen_move_freg_freg(inst_attr *ia, int dst, int src);
 void gen_exchange_freg_freg(inst_attr *ia, int reg1, int reg2);
-void gen_push_hw_fp_stack(inst_attr *ia);
 void gen_pop_hw_fp_stack(inst_attr *ia);
 void gen_discard_hw_fp_stack(inst_attr *ia, int n);           // the window stays as it is
 void gen_move_freg_fconst(inst_attr *ia, int top, int code);  // 0, 1 or 2
 void gen_move_freg_fval_ref(inst_attr *ia, int top, const void *value, bool is_double);
-void gen_move_fregi_ref(inst_attr *ia, int top, const void *value, bool is_qword);
 void gen_move_freg_fval_table(inst_attr *ia, int top, const void *value, bool is_double);
 void gen_spillin_freg_stack(inst_attr *ia, int position, int slot, bool is_double);
 void gen_spillout_freg_stack(inst_attr *ia, int slot, int position, bool is_double);

@@ -101,50 +101,6 @@ void invalidate_lastuse_oprnd(inst_attr *ia, const op_desc &op) {
     }
 }
 
-// ================ Register or memory
-
-static bool is_live_at_exit(const inst_attr *ia, const op_desc &op) {
-    if (Is_no_livevar_minfo(ia->minfo)) return false;
-    return is_exit_live_local(ia, op.value);
-}
-
-// Takes no load from memory: it is there already, or has no home.
-static bool has_no_home_value(const inst_attr *ia, const op_desc &op) {
-    return !is_op_local(op) || is_cached_int_oprnd(ia, op);
-}
-
-int get_optype2(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot) {
-    const int immediate = is_op_immediate(op2) ? OPERAND2_IMM : 0;
-    if (memop_is_used(ia, op1, slot)) return OPERAND2_REG | immediate;
-    if (memop_is_used(ia, op2, slot)) return OPERAND1_REG;
-    if (processor_type != PENTIUM_PRO || is_same_op(op1, op2)) return BOTH_OPERANDS_REG | immediate;
-
-    int type = 0;
-    if (has_no_home_value(ia, op1)) type |= OPERAND1_REG;
-    if (!immediate && has_no_home_value(ia, op2)) type |= OPERAND2_REG;
-    if (type) return type | immediate;
-    if (is_live_at_exit(ia, op1)) type |= OPERAND1_REG;
-    if (!immediate && is_live_at_exit(ia, op2)) type |= OPERAND2_REG;
-    if (!type && !immediate) type = OPERAND1_REG;
-    return type | immediate;
-}
-
-int get_optype(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot) {
-    jit_assert(!is_op_vacant(op1) || !is_op_vacant(op2));
-    if (is_op_vacant(op2)) return want_int_reg_oprnd(ia, op1, slot) ? BOTH_OPERANDS_REG : OPERAND2_REG;
-    if (is_op_vacant(op1)) {
-        if (is_op_immediate(op2)) return OPERAND1_REG | OPERAND2_IMM;
-        return want_int_reg_oprnd(ia, op2, slot) ? BOTH_OPERANDS_REG : OPERAND1_REG;
-    }
-    return get_optype2(ia, op1, op2, slot);
-}
-
-bool want_int_reg_oprnd(inst_attr *ia, const op_desc &op, cattr **slot) {
-    if (memop_is_used(ia, op, slot)) return false;
-    if (has_no_home_value(ia, op) || is_live_at_exit(ia, op)) return true;
-    return processor_type != PENTIUM_PRO && num_of_free_int_regs(ia) > 0;
-}
-
 // ================ Memory operands
 
 // Only operands marked as such come from memory, and no pass marks any yet.

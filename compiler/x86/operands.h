@@ -27,18 +27,6 @@ inline void invalidate_lastuse_oprnd(inst_attr *ia, const op_pair &op) {
     invalidate_lastuse_oprnd(ia, op.high);
 }
 
-// ---- In a register or in memory?
-enum OperandPlaces {
-    OPERAND1_REG = 2,
-    OPERAND2_REG = 4,
-    OPERAND2_IMM = 8,
-    BOTH_OPERANDS_REG = OPERAND1_REG | OPERAND2_REG
-};
-// Where an operation of two operands takes them from: at most one from memory, where the bit is clear.
-int get_optype2(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot);
-int get_optype(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot);  // one may be vacant
-bool want_int_reg_oprnd(inst_attr *ia, const op_desc &op, cattr **slot);
-
 // ---- Memory operands
 //
 // A local that is in no register may be used where it lies, and the load of a field, static or element may be
