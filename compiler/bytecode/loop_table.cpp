@@ -311,6 +311,7 @@ void invalidate_unclosed_loops(methodinformation *minfo) {
     }
 }
 
+// A subroutine's code lies apart and begins with empty registers, so no loop's registers can span it.
 void invalidate_loops_of_subroutines(methodinformation *minfo) {
     for (int i = 0; i < minfo->n_jsr_entry; ++i) {
         const jsrinformation &jsr = minfo->jsr_entry[i];

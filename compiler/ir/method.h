@@ -9,6 +9,7 @@
 struct wpc;    // work pool, memory/pool.h
 struct mlist;  // call site of the inliner
 struct committed_memory;
+struct rejit_list;
 
 // A jsr subroutine.
 struct jsrinformation {
@@ -117,7 +118,7 @@ struct methodinformation {
     int32_t actual_code_size;
     committed_memory *committed_chain;  // code memory taken for this compile
     int32_t rejit_new;                  // rejit_info was made for this compile
-    void *rejit_info;
+    rejit_list **rejit_info;            // the code generator fills it
     transfer_point tpentry;
 
     // ---- options and traces of this method

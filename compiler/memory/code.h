@@ -37,13 +37,25 @@ void *alloc_committed_memory(committed_memory **chain, uint32_t size);
 // Gives back what lies behind `new_end`.
 void shrink_committed_memory(void *memory, void *new_end);
 
+// The calls in a method's code that patching sends straight to their targets. Written back to its operand,
+// the unpatched value lets a call ask for its target again.
+struct rejit_list {
+    struct call {
+        void *operand;
+        int32_t unpatched;
+    };
+    int32_t n;
+    call calls[1];
+};
+constexpr uint32_t rejit_list_size(int n) { return 12 + n * sizeof(rejit_list::call); }
+
 // What the compiler keeps for each method of a class, compiled or not; `mb->code_info`.
 struct code_info {
     uint8_t gates[20];  // stubs that push the method block and jump into the runtime, see runtime/gates
     uint32_t reserved;
-    void *rejit;                     // list of the code's patchable calls, or 0
-    void *transfer_entry;            // where the interpreter may enter a running loop, or 0
-    code_info *next;                 // of the class's next method
+    rejit_list **rejit;    // null: no patchable calls
+    void *transfer_entry;  // where the interpreter may enter a running loop, or 0
+    code_info *next;       // of the class's next method
 };
 
 // The records of a class's methods, one for each method, wired into the method blocks. False: no memory.

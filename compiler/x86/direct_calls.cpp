@@ -6,6 +6,7 @@
 
 #include "x86/direct_calls.h"
 
+#include "memory/code.h"
 #include "memory/pool.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -80,6 +81,21 @@ static const direct_call *first_call_of(const direct_call *list, const methodblo
     return list;
 }
 
+// Where the calls are and how they look before they are patched.
+static void list_calls(const inst_attr *ia) {
+    methodinformation *minfo = ia->minfo;
+    int n = 0;
+    for (const direct_call *call = ia->direct_calls; call; call = call->next) ++n;
+    if (ia->pass == 1 || n == 0 || !minfo->rejit_new) return;
+    auto *list = static_cast<rejit_list *>(wmem_alloc(minfo->wsid, rejit_list_size(n)));
+    for (const direct_call *call = ia->direct_calls; call; call = call->next) {
+        uint8_t *operand = call->return_address - 4;
+        list->calls[list->n].operand = operand;
+        std::memcpy(&list->calls[list->n++].unpatched, operand, 4);
+    }
+    *minfo->rejit_info = list;
+}
+
 void gen_static_super_jumps(inst_attr *ia) {
     for (direct_call *call = ia->direct_calls; call; call = call->next) {
         const direct_call *first = call->callee ? first_call_of(ia->direct_calls, call->callee) : call;
@@ -93,4 +109,5 @@ void gen_static_super_jumps(inst_attr *ia) {
         }
         set_target(ia, call, first->stub);
     }
+    list_calls(ia);
 }
