@@ -10,12 +10,14 @@
 #include <cstdlib>
 
 #include "bytecode/bytecode.h"
+#include "ir/processor.h"
 #include "machine/link_vector.h"
 #include "memory/code.h"
 #include "memory/compile_frame.h"
 #include "regs/regs.h"
 #include "trace/trace.h"
 #include "x86/dispatch.h"
+#include "x86/schedule.h"
 #include "x86/x86.h"
 
 namespace {
@@ -158,6 +160,17 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->md.n_regs_for_passing = std::clamp(count_lvar_across_invocation(ia) + 3, 3, 7);
 }
 
+// Of the second pass. The older processors take their instructions in order, so there one has to ask for it.
+void choose_scheduling(inst_attr *ia) {
+    const methodinformation *minfo = ia->minfo;
+    const bool by_default = processor_type == PENTIUM || processor_type == PENTIUM_PRO;
+    const bool wanted = by_default ? !(minfo->option_a & A_NSCHEDULE) : bool(minfo->option_a & A_SCHEDULE);
+    print_codefile_minfo(minfo, wanted ? "Applying CODE SCHEDULING\n" : "NOT Applying CODE SCHEDULING\n");
+    if (!wanted) return;
+    ia->flags &= ~CG_NOT_SCHEDULED;
+    cs_method_init(ia);
+}
+
 [[noreturn]] void code_outgrew_its_block(const inst_attr *ia, int allocated, int needed) {
     const char *format = "Code buffer is not enough at %s/%s. Allocated=%x, Needed=%x\n";
     const char *class_name = ia->mb->fb.clazz->name, *name = ia->mb->fb.name;
@@ -193,6 +206,7 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     const int size = ia->byte_count + ia->out_of_line_bytes;
     decide_jump_sizes(ia);
     assign_spill_slots(ia);
+    choose_scheduling(ia);
 
     auto *const start = static_cast<uint8_t *>(alloc_committed_memory(&minfo->committed_chain, size));
     if (!start) {
