@@ -266,12 +266,10 @@ void emit_operation(const Operation &o) {
         case OPC_DMOVE:
         case OPC_F2D:
         case OPC_D2F:
-            ia->codeattr_idx += gen_fmove(ia, o.fp_dst(), o.fp1(), o.slot);
-            return;
+            return gen_fmove(ia, o.fp_dst(), o.fp1(), o.slot);
         case OPC_FOP2:
         case OPC_DOP2:
-            ia->codeattr_idx += gen_fop2(ia, o.subop(), o.fp_dst(), o.fp1(), o.fp2(), o.slot);
-            return;
+            return gen_fop2(ia, o.subop(), o.fp_dst(), o.fp1(), o.fp2(), o.slot);
         case OPC_FOP1:
         case OPC_DOP1:
             return gen_fop1(ia, o.subop(), o.fp_dst(), o.fp1(), o.slot);

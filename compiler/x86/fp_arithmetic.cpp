@@ -19,14 +19,13 @@ static bool rename_value(inst_attr *ia, const op_desc &dst, const op_desc &src) 
     return true;
 }
 
-int gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
-    if (is_same_op(dst, src) || memop_will_be_used(ia, dst, slot)) return 0;
+void gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
+    if (is_same_op(dst, src) || memop_will_be_used(ia, dst, slot)) return;
     const bool is_exact = is_op_double(dst) || is_op_float(src);
-    if (is_exact && rename_value(ia, dst, src)) return 0;
+    if (is_exact && rename_value(ia, dst, src)) return;
     const int top = get_fp_src_oprnd(ia, src, slot);
     invalidate_lastuse_oprnd(ia, src);
     gen_set_fp_result(ia, dst, top, is_exact);
-    return 0;
 }
 
 // ================ Two operands
@@ -85,7 +84,7 @@ bool accumulate(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, const 
     return true;
 }
 
-// The value on a new top, or where an operand has died.
+// The value, on top: in a new register, or where an operand has died.
 int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_desc &src2, cattr **slot) {
     const bool second_dies_on_top = dying_fp_oprnd(ia, src2) >= 0 && is_fp_top_oprnd(ia, src2);
     const op_desc &upper = second_dies_on_top ? src2 : src1, &other = second_dies_on_top ? src1 : src2;
@@ -134,8 +133,8 @@ void divide_for_remainder(inst_attr *ia, int top, int divisor) {
 
 }  // namespace
 
-int gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
-             cattr **slot) {
+void gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
+              cattr **slot) {
     if (subop == OP_REM) {
         const FpPair p = get_fp_src_oprnds(ia, src2, src1, slot);
         divide_for_remainder(ia, p.top, p.below);
@@ -152,7 +151,6 @@ int gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, 
     }
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);
-    return 0;
 }
 
 // ================ One operand

@@ -1,9 +1,9 @@
 // Compares of floats and doubles.
 //
-// A compare answers -1, 0 or 1, and one of the two others when an operand is no number: `unordered` is JMP_LT
-// for -1, JMP_GT for 1. The processor's flags are those of an unsigned compare, all set without an order; so
-// "below" is true then, and "above" false. With the first operand on top, "below" is the answer -1 of the one
-// kind; with the second on top, it is the answer 1 of the other.
+// A compare answers -1, 0 or 1; with an operand that is no number -1 when `unordered` is JMP_LT, 1 when it is
+// JMP_GT. The processor's flags are those of an unsigned compare, all set for such an operand: then "below" is
+// true and "above" false. So the first operand goes on top for JMP_LT, where "below" means -1, and the second
+// one for JMP_GT, where "below" means 1.
 
 #include "ir/processor.h"
 #include "regs/regs.h"

@@ -35,9 +35,9 @@ int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, 
                           cattr **slot);
 
 // ================ float and double
-int gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot);  // stores emitted ahead
-int gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
-             cattr **slot);  // the same
+void gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot);
+void gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
+              cattr **slot);
 void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, cattr **slot);
 void gen_fcmp2(inst_attr *ia, int unordered, const op_desc &dst, const op_desc &src1, const op_desc &src2,
                cattr **slot);

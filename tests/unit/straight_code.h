@@ -55,6 +55,9 @@ struct StraightCode {
         const uint16_t double_precision = 0x027F, standard = 0x037F;
         asm volatile("fldcw %0" : : "m"(double_precision));
         reinterpret_cast<void (*)(void *)>(c.code)(words);
+        uint16_t environment[14];  // word 4: which x87 registers are in use
+        asm volatile("fnstenv %0" : "=m"(environment));
+        CHECK(environment[4] == 0xFFFF);
         asm volatile("fldcw %0" : : "m"(standard));
     }
 
