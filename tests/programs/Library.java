@@ -58,12 +58,22 @@ public class Library {
         Check.equal("remainder", Math.IEEEremainder(5, 3) + " " + Math.pow(1, Double.POSITIVE_INFINITY) + " " + Math.pow(Double.NaN, 0), "-1.0 NaN 1.0");
         Check.equal("digits", Character.digit('z', 36) + " " + Character.digit('9', 8) + " " + Character.forDigit(11, 16) + Character.digit('1', 37), "35 -1 b-1");
 
+        Check.equal("decoded", Integer.decode("-0x1F") + " " + Integer.decode("#ff") + " " + Integer.decode("-017") + " " + Integer.decode("0") + " " + Short.decode("-32768") + " " + Byte.decode("0X7f"), "-31 255 -15 0 -32768 127");
+        String[] bad = {"0x80000000", "--1", "0x-1", "08", "0x", ""};
+        for (int i = 0; i < bad.length; i++) {
+            try {
+                Check.that("no exception for \"" + bad[i] + "\" but " + Integer.decode(bad[i]), false);
+            } catch (NumberFormatException e) {
+            }
+        }
+
         // How many of the first 256 characters are of each kind, and the sum of their codes.
-        int[] count = new int[7];
-        int[] sum = new int[7];
+        int[] count = new int[10];
+        int[] sum = new int[10];
         for (char c = 0; c < 256; c++) {
             boolean[] is = {Character.isLetter(c), Character.isDigit(c), Character.isUpperCase(c), Character.isLowerCase(c),
-                            Character.isWhitespace(c), Character.isSpace(c), Character.toUpperCase(Character.toLowerCase(c)) == c};
+                            Character.isWhitespace(c), Character.isSpace(c),
+                            Character.isSpaceChar(c), Character.isISOControl(c), Character.isJavaIdentifierStart(c), Character.isJavaIdentifierPart(c)};
             for (int i = 0; i < is.length; i++) {
                 if (!is[i]) continue;
                 count[i]++;
@@ -75,6 +85,10 @@ public class Library {
         Check.equal("capitals", count[2], 26 + 30);
         Check.equal("small letters", count[3], 26 + 3 + 32);
         Check.equal("white space", count[4] * 1000 + sum[4], 10000 + 32 + 55 + 118);
+        Check.equal("space characters", count[6] * 1000 + sum[6], 2000 + 32 + 160);
+        Check.equal("controls", count[7], 32 + 33);
+        Check.equal("first letters of names", count[8], 117 + 6);
+        Check.equal("letters of names", count[9], 117 + 6 + 10 + 9 + 14 + 33);
         Check.equal("spaces", count[5] * 1000 + sum[5], 5000 + 32 + 9 + 10 + 12 + 13);
     }
 

@@ -10,6 +10,9 @@ public class PrintStream extends OutputStream {
         this.out = out;
     }
 
+    /** Passes all on at once anyway, whatever `autoFlush` says. */
+    public PrintStream(OutputStream out, boolean autoFlush) { this(out); }
+
     public void write(int b) { write(new byte[] {(byte) b}, 0, 1); }
 
     public synchronized void write(byte[] bytes, int offset, int count) {

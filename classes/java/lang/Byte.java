@@ -29,6 +29,9 @@ public final class Byte extends Number {
         return (byte) Long.parse(s, radix, MIN_VALUE, MAX_VALUE);
     }
 
+    /** Reads the forms of the language's constants, too: 0x1F, #1F, 037. */
+    public static Byte decode(String s) { return new Byte((byte) Long.decode(s, MIN_VALUE, MAX_VALUE)); }
+
     public static Byte valueOf(String s) { return new Byte(parseByte(s)); }
 
     public static Byte valueOf(String s, int radix) { return new Byte(parseByte(s, radix)); }

@@ -37,6 +37,24 @@ public final class Character {
 
     public static boolean isWhitespace(char c) { return c == ' ' || c >= 9 && c <= 13 || c >= 28 && c <= 31; }
 
+    public static boolean isSpaceChar(char c) { return c == ' ' || c == 0xA0; }
+
+    public static boolean isISOControl(char c) { return c < 0x20 || c >= 0x7F && c <= 0x9F; }
+
+    /** Whether a name may begin with it. */
+    public static boolean isJavaIdentifierStart(char c) {
+        return isLetter(c) || c == '$' || c == '_' || c >= 0xA2 && c <= 0xA5;
+    }
+
+    /** Whether it may stand in a name. */
+    public static boolean isJavaIdentifierPart(char c) {
+        return isJavaIdentifierStart(c) || isDigit(c) || isISOControl(c) && !isWhitespace(c);
+    }
+
+    public static boolean isJavaLetter(char c) { return isJavaIdentifierStart(c); }
+
+    public static boolean isJavaLetterOrDigit(char c) { return isJavaIdentifierPart(c); }
+
     public static char toLowerCase(char c) { return isUpperCase(c) ? (char) (c + 32) : c; }
 
     public static char toUpperCase(char c) {
@@ -54,6 +72,9 @@ public final class Character {
                     : -1;
         return digit < radix ? digit : -1;
     }
+
+    /** 10 to 35 for the letters A to Z and a to z; -1 for what is no number. */
+    public static int getNumericValue(char c) { return digit(c, MAX_RADIX); }
 
     /** The digit of a value, 0 where there is none. */
     public static char forDigit(int digit, int radix) {

@@ -47,6 +47,9 @@ public final class Integer extends Number {
         return (int) Long.parse(s, radix, MIN_VALUE, MAX_VALUE);
     }
 
+    /** Reads the forms of the language's constants, too: 0x1F, #1F, 037. */
+    public static Integer decode(String s) { return new Integer((int) Long.decode(s, MIN_VALUE, MAX_VALUE)); }
+
     public static Integer valueOf(String s) { return new Integer(parseInt(s)); }
 
     public static Integer valueOf(String s, int radix) { return new Integer(parseInt(s, radix)); }

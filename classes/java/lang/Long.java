@@ -79,6 +79,25 @@ public final class Long extends Number {
         return negative ? result : -result;
     }
 
+    /** As `parse`, but for a prefix that tells the radix: 0x, 0X or # 16, 0 before more digits 8, none 10. */
+    static long decode(String s, long least, long most) {
+        String sign = s.startsWith("-") ? "-" : "";
+        int i = sign.length();
+        int radix = 10;
+        if (s.startsWith("0x", i) || s.startsWith("0X", i)) {
+            radix = 16;
+            i += 2;
+        } else if (s.startsWith("#", i)) {
+            radix = 16;
+            i++;
+        } else if (s.startsWith("0", i) && s.length() > i + 1) {
+            radix = 8;
+            i++;
+        }
+        if (s.startsWith("-", i)) throw new NumberFormatException(s);
+        return parse(sign.concat(s.substring(i)), radix, least, most);
+    }
+
     public static Long valueOf(String s) { return new Long(parseLong(s)); }
 
     public static Long valueOf(String s, int radix) { return new Long(parseLong(s, radix)); }

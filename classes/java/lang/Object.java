@@ -23,8 +23,7 @@ public class Object {
     public final native void wait(long millis) throws InterruptedException;
 
     public final void wait(long millis, int nanos) throws InterruptedException {
-        if (nanos < 0 || nanos > 999999) throw new IllegalArgumentException("nanosecond value out of range");
-        wait(nanos > 0 ? millis + 1 : millis);
+        wait(Thread.roundUp(millis, nanos));
     }
 
     protected void finalize() throws Throwable {}

@@ -29,6 +29,9 @@ public final class Short extends Number {
         return (short) Long.parse(s, radix, MIN_VALUE, MAX_VALUE);
     }
 
+    /** Reads the forms of the language's constants, too: 0x1F, #1F, 037. */
+    public static Short decode(String s) { return new Short((short) Long.decode(s, MIN_VALUE, MAX_VALUE)); }
+
     public static Short valueOf(String s) { return new Short(parseShort(s)); }
 
     public static Short valueOf(String s, int radix) { return new Short(parseShort(s, radix)); }

@@ -45,6 +45,17 @@ public class Thread implements Runnable {
 
     public static native void sleep(long millis) throws InterruptedException;
 
+    public static void sleep(long millis, int nanos) throws InterruptedException { sleep(roundUp(millis, nanos)); }
+
+    /** The machine counts in whole milliseconds. */
+    static long roundUp(long millis, int nanos) {
+        if (nanos < 0 || nanos > 999999) throw new IllegalArgumentException("nanosecond value out of range");
+        return nanos > 0 ? millis + 1 : millis;
+    }
+
+    /** Prints where the current thread stands. */
+    public static void dumpStack() { new Exception("Stack trace").printStackTrace(); }
+
     /** Makes a thread of the system, which calls `execute` on this object. */
     private native void startThread();
 
@@ -149,6 +160,8 @@ public class Thread implements Runnable {
             wait(left);
         }
     }
+
+    public final void join(long millis, int nanos) throws InterruptedException { join(roundUp(millis, nanos)); }
 
     public final String getName() { return String.valueOf(name); }
 
