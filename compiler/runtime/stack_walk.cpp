@@ -8,6 +8,7 @@
 #include "runtime/stack_walk.h"
 
 #include "trace/trace.h"
+#include "x86/frame.h"
 
 namespace {
 
@@ -161,16 +162,8 @@ char *frame_bottom(const FrameWalk &walk) {
 void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
     uint32_t distance = walk.code->frame_info & FRAME_SAVE_AREA;
     if (!distance) return;
-    auto *saved = reinterpret_cast<const uint32_t *>(frame_bottom(walk) - distance);
-    // in the order of their places, with their bits in the frame information
-    const struct {
-        uint32_t bit;
-        uint32_t *place;
-    } registers[] = {
-        {0x10, &context->ebp}, {0x08, &context->ebx}, {0x20, &context->esi}, {0x40, &context->edi}};
-    for (auto [bit, place] : registers) {
-        if (walk.code->frame_info >> 24 & bit) *place = *saved++;
-    }
+    restore_csr_to_context(reinterpret_cast<const uint32_t *>(frame_bottom(walk) - distance),
+                           walk.code->frame_info, context);
 }
 
 VREG int fi_set_mode(ExecEnv *ee, int mode) {

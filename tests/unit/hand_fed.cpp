@@ -76,6 +76,14 @@ static void *generate(codegen_context &c, methodblock *mb, int frame_size, uint8
     return start;
 }
 
+static void saved_registers_are_found_again() {
+    const uint32_t save_area[] = {11, 22};
+    constexpr uint32_t INFO = (RM_EBX | RM_ESI) << 24 | 8;
+    uint32_t value = 0;
+    CHECK(get_saved_csr(save_area, INFO, RM_ESI, &value) && value == 22);
+    CHECK(!get_saved_csr(save_area, INFO, RM_EBP | RM_EDI, &value));
+}
+
 static int size_after_setting(int bit, ExecEnv *ee) {
     ClassClass *bitset = find_class("java/util/BitSet", ee);
     if (!bitset || !init_class(bitset, ee)) return -1;
@@ -90,6 +98,7 @@ static int size_after_setting(int bit, ExecEnv *ee) {
 }
 
 static void body(ExecEnv *ee) {
+    saved_registers_are_found_again();
     if (!load_base_classes(ee)) exit_machine(1);
     methodblock *max = find_method(find_class("java/lang/Math", ee), "max", "(II)I");
     CHECK(size_after_setting(64 * 9, ee) == 64 * 10);
