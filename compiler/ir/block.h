@@ -17,13 +17,12 @@ struct bbattribute {
     int32_t bb_id;
     int32_t n_bwd_entry;  // predecessors are counted, not listed
     int32_t n_fwd_entry;
-    int32_t *fwd_entry;  // successors: [0] falls through, [1] is the branch target; a switch has its default
-                         // first. Block 0: block 1, the handlers, then -b for each subroutine. Exit block:
-                         // see bytecode/dfs
+    // Successors: [0] falls through, [1] is the branch target; a switch has its default first. Block 0: block
+    // 1, the handlers, then -b for each subroutine that begins at b. Exit block: its predecessors.
+    int32_t *fwd_entry;
     int32_t n_code;
     cattr **code;
-    methodblock
-        *mb;  // whose bytecode the block came from; another than the compiled method's in inlined code
+    methodblock *mb;  // whose bytecode this was; in inlined code another than the compiled method
 
     int32_t tile_id;  // until tiles exist: edges to the exit block dropped while the block was unreachable
     int32_t try_region_no;      // -1 = none

@@ -35,8 +35,7 @@ struct cattr {
             uint16_t index2;  // increment, dimensions, argument words
         };
     };
-    int16_t
-        int_stack_top_in;  // stack tops before and after, -1 = empty; from the operand-stack simulation on
+    int16_t int_stack_top_in;  // tops of both operand stacks before and after, -1 = empty
     int16_t int_stack_top_out;
     int16_t fp_stack_top_in;
     int16_t fp_stack_top_out;
@@ -51,8 +50,7 @@ enum CattrBits : uint32_t {
     CATTR_OPCODE = 0x000000FF,
     CATTR_TYPE = 0x000F0000,
     CATTR_DEAD_STORE = 0x00100000,
-    CATTR_MARK_21 =
-        0x00200000,  // LCONST: fits in 32 bits; producer of an array reference; operand not negative
+    CATTR_MARK_21 = 0x00200000,  // LCONST fits in 32 bits; producer of an array; operand not negative
     CATTR_MARK_22 = 0x00400000,  // producer of an index; second operand not negative
     CATTR_NO_NULLCHECK = 0x00800000,
     CATTR_NO_BOUNDSCHECK = 0x01000000,  // on invokes: trivial callee
@@ -115,9 +113,7 @@ inline int Get_GOTO_BASEBB(const cattr *c) { return c->index32; }
 inline int Get_TBLSWITCH_LOW(const cattr *c) { return c->op1; }
 inline int Get_TBLSWITCH_HIGH(const cattr *c) { return c->op2; }
 inline int Get_LUPSWITCH_NPAIRS(const cattr *c) { return c->op1; }
-inline int Get_SWITCH_ENTRY(const cattr *c) {
-    return c->index32;
-}  // of the default in the method's jump table
+inline int Get_SWITCH_ENTRY(const cattr *c) { return c->index32; }  // the default's, in the jump table
 inline int Get_IMM32(const cattr *c) { return c->quadruple.imm32; }
 inline void *Get_INVOKE_STACKMAP(const cattr *c) { return reinterpret_cast<void *>(c->op1); }
 

@@ -33,8 +33,7 @@ struct loopinformation {
     uint32_t attr;       // LOOPINFO_
     int16_t nest_level;  // number of levels; 1 for a simple or invalid loop
     loopattribute *outer;
-    loopattribute *
-        *inner;  // [0] innermost ... [nest_level - 1] the outer level itself; 0 for an invalid loop
+    loopattribute **inner;     // from the innermost level to `outer` itself; null for an invalid loop
     loopinformation *outside;  // enclosing loop that was split off this one or covers it
 
     // ---- what register allocation keeps for the loop's blocks

@@ -20,9 +20,9 @@ enum MemoryKind {
 
 void init_jit_memory();
 
-void *jit_mem_alloc(uint32_t size,
-                    MemoryKind kind);  // 8-byte aligned, not cleared; null: no memory, or size 0
-void jit_mem_free(void *body);         // null is ignored
+// 8-byte aligned, not cleared. Null: no memory, or size 0.
+void *jit_mem_alloc(uint32_t size, MemoryKind kind);
+void jit_mem_free(void *body);  // null is ignored
 uint32_t jit_mem_size(void *body);
 
 // Committed memory of a method: blocks linked in a chain that begins with the method's `committed_code`

@@ -32,9 +32,8 @@ struct committed_code {
     uint32_t frame_info;  // FRAME_SAVE_AREA, FRAME_SAVED_REGISTERS
     sp_ofs_info *sp_map;  // null: esp never moves
 };
-constexpr uint32_t CC_REVOKED = 1;  // flags: the class is being unloaded
-constexpr uint32_t FRAME_SAVE_AREA =
-    0x00FFFFFF;  // distance from the frame's base down to the saved registers
+constexpr uint32_t CC_REVOKED = 1;                      // flags: the class is being unloaded
+constexpr uint32_t FRAME_SAVE_AREA = 0x00FFFFFF;        // from the frame's base down to the saved registers
 constexpr uint32_t FRAME_SAVED_REGISTERS = 0xFF000000;  // ebp, ebx, esi, edi
 
 // Written over the first bytes of a revoked method's code.

@@ -13,8 +13,8 @@ constexpr char JIT_VERSION[] = "V3.5-KOLVEN1.1";
 extern "C" int java_lang_Compiler_start(void **vector);  // 0: started; 1: the machine was refused
 extern "C" void jit_CompilerVersion(char *buf, int size);
 
-extern int vorl_compiler_version, vorl_java_version,
-    vorl_java_minor_version;  // of the machine's version word
+// The parts of the machine's version word.
+extern int vorl_compiler_version, vorl_java_version, vorl_java_minor_version;
 
 int check_machine(void **vector);   // 0: accepted and bound; 1: refused, with the reason on standard error
 void install_hooks(void **vector);  // from here on the machine calls the compiler

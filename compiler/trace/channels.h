@@ -9,8 +9,8 @@ constexpr uint32_t DEBUG_STATUS_BASE = 0x80000000;
 
 // `name` is a file, or null. The order at start-up is DEBUG, GEN, IL, CODE, RT, MAP.
 void open_channel(TraceChannel c, const char *name);
-void reopen_channel(TraceChannel c,
-                    const char *name);  // closes the old file; whoever shared it shares the new one
+// Closes the old file; whoever shared it shares the new one.
+void reopen_channel(TraceChannel c, const char *name);
 void open_mtrace_files(const char *mtrace, const char *mtraceb);
 
 // Names of class and method whose compiles are traced, of the thread that may print; null for none. A class
