@@ -331,7 +331,6 @@ struct inst_attr : reg_info {
     uint16_t *last_access;
 
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
-    struct sync_slow_path *sync_slow_paths;
     struct direct_call *direct_calls;
     struct receiver_call *interface_calls;
     struct receiver_call *virtualobject_calls;

@@ -1,5 +1,7 @@
 // Elements and lengths of arrays. The checks before an access are operations of their own: array_checks.cpp.
 
+#include <initializer_list>
+
 #include "trace/trace.h"
 #include "x86/accesses.h"
 #include "x86/sources.h"
@@ -113,4 +115,41 @@ void gen_eaddr(inst_attr *ia, int element_type, const op_desc &dst, const op_des
     bind_result(ia, dst, reg);
     end_last_use(ia, array, dst);
     end_last_use(ia, index, dst);
+}
+
+// ================ Fills
+
+// Elements `start` to `end` - 1 get the constant in `op1`. An empty range is left alone.
+void gen_array_fill(inst_attr *ia, const op_desc &array, const op_desc &start, const op_desc &end,
+                    cattr **slot) {
+    const int size = form_of_type(Get_TYPE(*slot)).size;
+    jit_assert(size <= SZ_DWORD);
+    static constexpr uint32_t REPEAT[] = {0, 0x01010101, 0x00010001, 0, 1};
+    const uint32_t value = (*slot)->op1 & (size == SZ_DWORD ? -1 : (1 << 8 * size) - 1);
+
+    const int count = copy_operand(ia, end, VACANT_OP, RM_ECX);
+    const int place = copy_operand(ia, start, VACANT_OP, RM_EDI);
+    const int pattern = load_constant(ia, value * REPEAT[size], RM_EAX);
+    const int base = read_operand(ia, array), rest = new_register(ia);
+    {
+        UnscheduledCode here(ia);
+        _gen_ARITHMETIC_gr_gr(ia, gen_sub, count, place, SZ_DWORD);
+        const ForwardJump is_empty = gen_jcc_forward(ia, JMP_LE);
+        _gen_lea_gr_mm(ia, place, base, place, size, OBJECT_HEADER);
+        const int in_a_word = size == SZ_DWORD ? 0 : size == SZ_WORD ? 1 : 2;  // elements, as a power of 2
+        if (in_a_word) {
+            _gen_move_gr_gr(ia, rest, count);
+            _gen_SHIFT_gr_i4(ia, SHIFT_SHR, count, in_a_word);
+        }
+        _gen_rep_stos(ia, SZ_DWORD);
+        if (in_a_word) {
+            _gen_move_gr_gr(ia, count, rest);
+            _gen_ARITHMETIC_gr_i4(ia, gen_and, count, (1 << in_a_word) - 1, SZ_DWORD);
+            _gen_rep_stos(ia, size);
+        }
+        gen_land_here(ia, is_empty);
+    }
+    for (int reg : {rest, pattern, place, count}) discard(ia, reg);
+    release(ia, base);
+    for (const op_desc *op : {&array, &start, &end}) invalidate_lastuse_oprnd(ia, *op);
 }

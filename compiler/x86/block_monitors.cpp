@@ -1,4 +1,5 @@
-// Monitors of synchronized blocks: free locks and repeated entries in line, all else by the machine.
+// Monitors of synchronized blocks and of inlined synchronized methods: free locks and repeated entries in
+// line, all else by the machine.
 //
 // Only the owner writes the word of a lock that is held, so one compare-and-exchange takes it, and counting
 // and releasing need none.
@@ -95,4 +96,70 @@ void gen_monitor(inst_attr *ia, const op_desc &object, cattr **slot) {
     else
         gen_block_monitor_exit(ia);
     invalidate_lastuse_oprnd(ia, object);
+}
+
+// ================ Inlined methods
+//
+// No handler of Java's own would leave the monitor when an exception passes. So each is noted in a record,
+// two locals long, on the list that starts in the newest registration record; whoever unwinds the frame
+// releases what he finds there.
+
+static int record_place(inst_attr *ia, const dunit *record) {
+    return local_index_to_c_ofst(ia, data_dunit(record), true) - current_sp_offset_ia_md(ia);
+}
+
+constexpr int LINK = 0, LOCKED = 4;  // words of the record
+constexpr int HELD_MONITORS = FRAME_HELD_MONITORS - FRAME_REGISTRATION;
+
+// The mark says that the object may be null; then the call that was inlined has thrown already.
+static ForwardJump skip_null(inst_attr *ia, const cattr *c) {
+    if (!(c->quadruple.quad_flags2 & QF2_NULLCHECK)) return {};
+    _gen_test_gr_gr(ia, OBJECT, OBJECT);
+    return gen_jcc_forward(ia, JMP_EQ, true);
+}
+
+static void load_locked_object(inst_attr *ia, const cattr *c) {
+    if (GET_MEMCLASS_SRC1(c) == MC_LOCAL) {
+        release(ia, read_operand(ia, set_operand_int(c, src1_cattr(c)), reg_mask(OBJECT)));
+        _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+    } else {
+        _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+        const auto *callee = reinterpret_cast<const methodblock *>(Get_IMM32(c));
+        print_codefile_ia(ia, "lock cb=%s\n", callee->fb.clazz->name);
+        gen_move_gr_i4(ia, OBJECT, intptr_t(callee->fb.clazz));
+    }
+    _flush_fp_regs(ia);
+}
+
+void gen_sync_enter(inst_attr *ia, cattr **slot) {
+    const cattr *c = *slot;
+    print_codefile_ia(ia, "Gen syncEnter for inlined SYNCHRONIZED method\n");
+    load_locked_object(ia, c);
+    UnscheduledCode here(ia);
+    const int record = record_place(ia, dest_cattr(c));
+    _gen_move_mm_gr(ia, ESP, 0, 0, record + LOCKED, OBJECT, SZ_DWORD);
+    const ForwardJump is_null = skip_null(ia, c);
+    gen_block_monitor_enter(ia);
+    _gen_move_gr_fs(ia, WORK, 0);
+    load_field(ia, EAX, WORK, HELD_MONITORS);
+    _gen_move_mm_gr(ia, ESP, 0, 0, record + LINK, EAX, SZ_DWORD);
+    _gen_lea_gr_mm(ia, EAX, ESP, 0, 0, record);
+    _gen_move_mm_gr(ia, WORK, 0, 0, HELD_MONITORS, EAX, SZ_DWORD);
+    gen_land_here(ia, is_null);
+}
+
+void gen_sync_exit(inst_attr *ia, cattr **slot) {
+    const cattr *c = *slot;
+    print_codefile_ia(ia, "Gen syncExit for inlined SYNCHRONIZED method\n");
+    _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+    _flush_fp_regs(ia);
+    UnscheduledCode here(ia);
+    const int record = record_place(ia, src1_cattr(c));
+    _gen_move_gr_mem(ia, OBJECT, ESP, 0, 0, record + LOCKED, SZ_DWORD, SEG_NONE);
+    const ForwardJump is_null = skip_null(ia, c);
+    _gen_move_gr_fs(ia, WORK, 0);
+    _gen_move_gr_mem(ia, EAX, ESP, 0, 0, record + LINK, SZ_DWORD, SEG_NONE);
+    _gen_move_mm_gr(ia, WORK, 0, 0, HELD_MONITORS, EAX, SZ_DWORD);
+    gen_block_monitor_exit(ia);
+    gen_land_here(ia, is_null);
 }

@@ -61,7 +61,6 @@ class PassPool {
 
 // Emitters hang what they leave for later on these; each pass sees its own.
 void reset_lists(inst_attr *ia) {
-    ia->sync_slow_paths = nullptr;
     ia->direct_calls = nullptr;
     ia->interface_calls = nullptr;
     ia->virtualobject_calls = nullptr;
@@ -86,7 +85,6 @@ constexpr struct {
     {"========== RUNTIME RESOLVER CALL SECTION =========\n", gen_resolver_call_section},
     {"========== INVALID FOP RECOVERY SECTION =========\n", gen_invalid_fop_recovery},
     {"========== DATATABLE SECTION =========\n", gen_datatable_section},
-    {"========== SYNC SLOW PATH SECTION =========\n", gen_sync_slow_paths},
 };
 
 void emit_trailer(inst_attr *ia) {

@@ -4,8 +4,6 @@
 // its block. A sequence takes its registers from regs/regs.h, releases or binds all of them, ends the last
 // use of its sources, and emits through x86/emit.h. A vacant destination is not wanted: only what the
 // operation does besides is emitted. Sources may be the destination, or overlap it by a word of a long.
-//
-// A sequence that is not written yet gives the method up to the interpreter (unbuilt.cpp).
 #pragma once
 
 #include "x86/operands.h"
@@ -143,4 +141,3 @@ void class_cache_miss(inst_attr *ia);
 void gen_resolver_call_section(inst_attr *ia);
 void gen_invalid_fop_recovery(inst_attr *ia);
 void gen_datatable_section(inst_attr *ia);
-void gen_sync_slow_paths(inst_attr *ia);
