@@ -1,4 +1,7 @@
-/** Conway's game of life: a glider gun shoots its first gliders. An argument tells after how many generations to look. */
+/**
+ * Conway's game of life: a glider gun shoots its first gliders. An argument tells after how many generations
+ * to look.
+ */
 public class Life {
     private static final int WIDTH = 72;
     private static final int HEIGHT = 30;

@@ -17,9 +17,7 @@ public class Philosophers extends Thread {
     public void run() {
         while (eaten < meals) {
             synchronized (firstFork) {
-                synchronized (secondFork) {
-                    eaten++;
-                }
+                synchronized (secondFork) { eaten++; }
             }
             Thread.yield();  // thinks
         }
@@ -34,7 +32,8 @@ public class Philosophers extends Thread {
         for (int i = 0; i < n; i++) {
             // All take the fork with the lower number first: so they never wait for each other in a circle.
             int right = (i + 1) % n;
-            table[i] = new Philosophers(NAMES[i], forks[Math.min(i, right)], forks[Math.max(i, right)], meals);
+            table[i] =
+                new Philosophers(NAMES[i], forks[Math.min(i, right)], forks[Math.max(i, right)], meals);
             table[i].start();
         }
         for (int i = 0; i < n; i++) {

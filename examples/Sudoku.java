@@ -1,7 +1,14 @@
 /** Solves a sudoku, given as 81 characters row by row with 0 or a point for an empty cell. */
 public class Sudoku {
-    private static final String PUZZLE =
-        "8........" + "..36....." + ".7..9.2.." + ".5...7..." + "....457.." + "...1...3." + "..1....68" + "..85...1." + ".9....4..";
+    private static final String PUZZLE = "8........"
+        + "..36....."
+        + ".7..9.2.."
+        + ".5...7..."
+        + "....457.."
+        + "...1...3."
+        + "..1....68"
+        + "..85...1."
+        + ".9....4..";
 
     private final int[] cells = new int[81];
     // Which digits stand in each row, column and box, bit by bit.
@@ -76,8 +83,10 @@ public class Sudoku {
             }
             sudoku.flip(cell, digit);
         }
-        if (sudoku.solve()) sudoku.print();
-        else System.out.println("No solution");
+        if (sudoku.solve())
+            sudoku.print();
+        else
+            System.out.println("No solution");
         System.out.println(sudoku.tries + " digits tried");
     }
 }

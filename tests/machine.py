@@ -31,10 +31,18 @@ def run(command, variables=(), timeout=TIMEOUT):
     """Answers status, standard output and standard error. Python programs run as they are."""
     prefix = [] if command[0] == sys.executable else emulator()
     try:
-        done = subprocess.run([*prefix, *command], env={**os.environ, **dict(variables)}, stdin=subprocess.DEVNULL,
-                              capture_output=True, timeout=timeout)
+        done = subprocess.run(
+            [*prefix, *command],
+            env={**os.environ, **dict(variables)},
+            stdin=subprocess.DEVNULL,
+            capture_output=True,
+            timeout=timeout,
+        )
     except subprocess.TimeoutExpired as late:
-        raise Failure(f"no end after {timeout} seconds; printed so far:\n" + tail((late.stdout or b"").decode(errors="replace"))) from None
+        raise Failure(
+            f"no end after {timeout} seconds; printed so far:\n"
+            + tail((late.stdout or b"").decode(errors="replace"))
+        ) from None
     return done.returncode, done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
 
 
@@ -50,5 +58,19 @@ def tail(text, lines=30):
 def compile_java(library, output, sources, *options):
     """Compiles against a build's class library; answers what the source compiler says."""
     output.mkdir(parents=True, exist_ok=True)
-    command = ["ecj", "-nowarn", "-g", "-source", "1.3", "-target", "1.1", "-bootclasspath", library, *options, "-d", output, *sources]
+    command = [
+        "ecj",
+        "-nowarn",
+        "-g",
+        "-source",
+        "1.3",
+        "-target",
+        "1.1",
+        "-bootclasspath",
+        library,
+        *options,
+        "-d",
+        output,
+        *sources,
+    ]
     return subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True, text=True).stderr

@@ -25,7 +25,9 @@ RANDOM_METHODS = [("ints", "1-4"), ("all", "1-4")]  # hundred to a seed
 
 
 def difference(expected, actual, expected_name, actual_name):
-    lines = difflib.unified_diff(expected.splitlines(), actual.splitlines(), expected_name, actual_name, "", "", 1, "")
+    lines = difflib.unified_diff(
+        expected.splitlines(), actual.splitlines(), expected_name, actual_name, "", "", 1, ""
+    )
     return "\n".join(list(lines)[:40])
 
 
@@ -51,7 +53,9 @@ class Program:
         self.runs = self.runs or [([], [])]
 
     def output(self, options, variables, arguments):
-        status, out, err = run([self.machine, *options, "-cp", self.classes, self.source.stem, *arguments], variables)
+        status, out, err = run(
+            [self.machine, *options, "-cp", self.classes, self.source.stem, *arguments], variables
+        )
         if status != self.status:
             raise Failure(f"status {status}, not {self.status}; printed:\n{tail(out)}\n{tail(err)}")
         if complains(err):
@@ -80,7 +84,9 @@ class Program:
                 yield self.attempt("interpreted", arguments, lambda: self.interpret(interpreted, key))
             if interpreted[key] is not None:
                 what = " ".join(["compiled", *("=".join(pair) for pair in variables)])
-                yield self.attempt(what, arguments, lambda: self.compare(interpreted[key], variables, arguments))
+                yield self.attempt(
+                    what, arguments, lambda: self.compare(interpreted[key], variables, arguments)
+                )
 
     def attempt(self, what, arguments, step):
         try:
@@ -127,13 +133,36 @@ def test_program(program):
 def main():
     build, words = Path(sys.argv[1]), sys.argv[2:]
     unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
-    sources = [*TESTS.glob("programs/*.java"), *TESTS.glob("programs/*.j"), *ROOT.glob("examples/*.java"),
-               *ROOT.glob("bench/kernels/*.java")]
+    sources = [
+        *TESTS.glob("programs/*.java"),
+        *TESTS.glob("programs/*.j"),
+        *ROOT.glob("examples/*.java"),
+        *ROOT.glob("bench/kernels/*.java"),
+    ]
     jobs = [(path.name, test_unit, [path]) for path in unit]
-    jobs += [(f"random {level}", test_unit, [sys.executable, TESTS / "generator/compare.py", "--build", build, "--level", level, "--seeds", seeds, "--no-shrink"])
-             for level, seeds in RANDOM_METHODS]
-    jobs += [(source.stem, test_program, Program(build, source)) for source in sorted(sources)
-             if re.search(r"void main\(|static main\(", source.read_text())]
+    jobs += [
+        (
+            f"random {level}",
+            test_unit,
+            [
+                sys.executable,
+                TESTS / "generator/compare.py",
+                "--build",
+                build,
+                "--level",
+                level,
+                "--seeds",
+                seeds,
+                "--no-shrink",
+            ],
+        )
+        for level, seeds in RANDOM_METHODS
+    ]
+    jobs += [
+        (source.stem, test_program, Program(build, source))
+        for source in sorted(sources)
+        if re.search(r"void main\(|static main\(", source.read_text())
+    ]
     if words:
         jobs = [job for job in jobs if any(word in job[0] for word in words)]
 

@@ -1,4 +1,7 @@
-/** What generated classes extend: the state that their methods work on, and the checksum over all that they do. */
+/**
+ * What generated classes extend: the state that their methods work on, and the checksum over all that they
+ * do.
+ */
 abstract class Generated {
     static int i0, i1, i2;
     static long l0, l1;
@@ -97,8 +100,8 @@ abstract class Generated {
     static void add(Throwable e) { add(e.getClass().getName().hashCode()); }
 
     /**
-     * Cuts a number down, so that sums and products of a few of them neither overflow nor come near zero without being
-     * zero: at the ends of the range, compiled code may keep more than the type holds.
+     * Cuts a number down, so that sums and products of a few of them neither overflow nor come near zero
+     * without being zero: at the ends of the range, compiled code may keep more than the type holds.
      */
     static float cut(float f) {
         if (f - f != 0) return f;

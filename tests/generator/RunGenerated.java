@@ -1,4 +1,7 @@
-/** Runs generated classes, or single methods of them given as CLASS:NUMBER. Prints a line for each: CLASS:NUMBER and checksum. */
+/**
+ * Runs generated classes, or single methods of them given as CLASS:NUMBER. Prints a line for each:
+ * CLASS:NUMBER and checksum.
+ */
 public class RunGenerated {
     public static void main(String[] args) throws Exception {
         for (int i = 0; i < args.length; i++) {

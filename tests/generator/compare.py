@@ -40,7 +40,12 @@ class Machine:
         """`texts`: the sources by class name."""
         for name, text in texts.items():
             (self.folder / f"{name}.java").write_text(text)
-        return compile_java(self.library, self.folder, [*HERE.glob("*.java"), *(self.folder / f"{name}.java" for name in texts)], *options)
+        return compile_java(
+            self.library,
+            self.folder,
+            [*HERE.glob("*.java"), *(self.folder / f"{name}.java" for name in texts)],
+            *options,
+        )
 
     def failures(self, items, count):
         """Runs classes of `count` methods, or single methods, both ways. Answers (kind, text) for each method that fails.
@@ -74,14 +79,20 @@ class Machine:
             return "breaks an assertion", tail(err)
         if status:
             return "dies", tail(err) or f"status {status}"
-        return "ends", {line.split()[0]: ("differs", f"{line.split()[1]}, compiled {other.split()[1]}")
-                        for line, other in zip(expected.splitlines(), out.splitlines()) if line != other}
+        return "ends", {
+            line.split()[0]: ("differs", f"{line.split()[1]}, compiled {other.split()[1]}")
+            for line, other in zip(expected.splitlines(), out.splitlines())
+            if line != other
+        }
 
 
 def check_batch(options, chosen, seeds):
     """Answers the failures among these seeds' methods."""
     machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}")
-    texts = {f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}") for seed in seeds}
+    texts = {
+        f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}")
+        for seed in seeds
+    }
     errors = machine.compile(texts)
     if errors:
         raise SystemExit(f"seeds {seeds}: the generator wrote wrong Java\n{errors}")
@@ -92,12 +103,23 @@ def check_batch(options, chosen, seeds):
 
 def write_only(options, chosen, seeds):
     machine = Machine(options.build, options.write)
-    print(machine.compile({f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}") for seed in seeds}), end="")
+    print(
+        machine.compile(
+            {
+                f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}")
+                for seed in seeds
+            }
+        ),
+        end="",
+    )
 
 
 def main():
-    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter,
-                                     epilog="features:\n" + "\n".join(f"  {name:12}{text}" for name, text in FEATURES.items()))
+    parser = argparse.ArgumentParser(
+        description=__doc__,
+        formatter_class=argparse.RawDescriptionHelpFormatter,
+        epilog="features:\n" + "\n".join(f"  {name:12}{text}" for name, text in FEATURES.items()),
+    )
     parser.add_argument("--level", default="all")
     parser.add_argument("--seeds", default="1-8")
     parser.add_argument("--methods", type=int, default=100)
@@ -113,7 +135,7 @@ def main():
         return write_only(options, chosen, seeds)
 
     options.scratch = options.build / "generated" / str(os.getpid())
-    batches = [seeds[i:i + CLASSES_A_RUN] for i in range(0, len(seeds), CLASSES_A_RUN)]
+    batches = [seeds[i : i + CLASSES_A_RUN] for i in range(0, len(seeds), CLASSES_A_RUN)]
     failures = {}
     with ProcessPoolExecutor() as pool:
         for batch, found in zip(batches, pool.map(check_batch, repeat(options), repeat(chosen), batches)):
@@ -126,7 +148,9 @@ def main():
         item, (kind, _) = next(iter(failures.items()))
         seed, method = map(int, item[1:].split(":"))
         tree = write_class(seed, options.methods, chosen, options.size)
-        print(f"\n{item}, cut down:\n{shrink(tree, method, kind, Machine(options.build, options.scratch / 'shrink'))}")
+        print(
+            f"\n{item}, cut down:\n{shrink(tree, method, kind, Machine(options.build, options.scratch / 'shrink'))}"
+        )
     shutil.rmtree(options.scratch, ignore_errors=True)
     print(f"{len(seeds) * options.methods - len(failures)} passed, {len(failures)} failed")
     return 1 if failures else 0

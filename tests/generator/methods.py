@@ -66,14 +66,37 @@ class Node:
 
 DEFAULTS = {"I": "1", "J": "1L", "F": "1f", "D": "1.0", "Z": "true", "O": "plain", "S": ""}
 JAVA = {"I": "int", "J": "long", "F": "float", "D": "double", "O": "Thing"}
-INTS = ["0", "1", "2", "3", "-1", "-2", "5", "7", "8", "10", "31", "32", "33", "63", "100", "127", "128", "255", "256", "-128", "-129", "1000",
-        "32767", "-32768", "65535", "0x10000", "0x12345678", "0x55555555", "0x7FFFFFFF", "0x80000000", "0x80000001", "-1000000000"]
-LONGS = ["0L", "1L", "2L", "-1L", "-2L", "3L", "10L", "31L", "32L", "33L", "63L", "64L", "0xFFFFFFFFL", "0x100000000L", "0x80000000L",
-         "-0x80000000L", "0x7FFFFFFFFFFFFFFFL", "0x8000000000000000L", "0x123456789ABCDEFL", "-1000000000000L", "0x5555555555555555L"]
+INTS = """
+    0 1 2 3 -1 -2 5 7 8 10 31 32 33 63 100 127 128 255 256 -128 -129 1000 32767 -32768 65535 0x10000
+    0x12345678 0x55555555 0x7FFFFFFF 0x80000000 0x80000001 -1000000000
+""".split()
+LONGS = """
+    0L 1L 2L -1L -2L 3L 10L 31L 32L 33L 63L 64L 0xFFFFFFFFL 0x100000000L 0x80000000L -0x80000000L
+    0x7FFFFFFFFFFFFFFFL 0x8000000000000000L 0x123456789ABCDEFL -1000000000000L 0x5555555555555555L
+""".split()
 # Each with the exponents of its last bit and of a power above it.
-FLOATS = [("0f", 0, 0), ("1f", 0, 1), ("-1f", 0, 1), ("2f", 0, 2), ("0.5f", -1, 0), ("-0f", 0, 0), ("3.25f", -2, 2), ("-100f", 0, 7), ("1000f", 0, 10)]
-DOUBLES = [("0.0", 0, 0), ("1.0", 0, 1), ("-1.0", 0, 1), ("2.0", 0, 2), ("0.5", -1, 0), ("-0.0", 0, 0), ("3.25", -2, 2), ("-100.0", 0, 7),
-           ("1000000.0", 0, 20)]
+FLOATS = [
+    ("0f", 0, 0),
+    ("1f", 0, 1),
+    ("-1f", 0, 1),
+    ("2f", 0, 2),
+    ("0.5f", -1, 0),
+    ("-0f", 0, 0),
+    ("3.25f", -2, 2),
+    ("-100f", 0, 7),
+    ("1000f", 0, 10),
+]
+DOUBLES = [
+    ("0.0", 0, 0),
+    ("1.0", 0, 1),
+    ("-1.0", 0, 1),
+    ("2.0", 0, 2),
+    ("0.5", -1, 0),
+    ("-0.0", 0, 0),
+    ("3.25", -2, 2),
+    ("-100.0", 0, 7),
+    ("1000000.0", 0, 20),
+]
 # Variables with an even number keep to the narrow range, the others to the wide one.
 NARROW = {"F": (-10, 10), "D": (-20, 20)}
 WIDE = {"F": (-70, 70), "D": (-500, 500)}
@@ -115,8 +138,15 @@ class Writer:
     # ---- Expressions
 
     def leaf(self, type):
-        return self.pick([(3, None, lambda: self.constant(type)), (8, None, lambda: self.variable(type)), (2, "fields", lambda: self.field(type)),
-                          (2, "arrays", lambda: self.element(type, 0)), (1, "objects", lambda: self.member(type, 0))])
+        return self.pick(
+            [
+                (3, None, lambda: self.constant(type)),
+                (8, None, lambda: self.variable(type)),
+                (2, "fields", lambda: self.field(type)),
+                (2, "arrays", lambda: self.element(type, 0)),
+                (1, "objects", lambda: self.member(type, 0)),
+            ]
+        )
 
     def constant(self, type):
         if type == "I":
@@ -140,12 +170,16 @@ class Writer:
     def field(self, type):
         names = {"I": ["i0", "i1", "i2", "b0", "s0", "c0"], "J": ["l0", "l1"], "F": ["f0"], "D": ["d0"]}[type]
         low, high = NARROW.get(type, (0, 0))
-        return Node(type, "Generated." if self.chance(10) else "", self.random.choice(names), low=low, high=high)
+        return Node(
+            type, "Generated." if self.chance(10) else "", self.random.choice(names), low=low, high=high
+        )
 
     def array(self, type):
         if type == "I" and self.chance(10):
             return "iaa[1]"
-        return self.random.choice({"I": ["ia", "ia", "ia", "ba", "sa", "ca"], "J": ["la"], "F": ["fa"], "D": ["da"]}[type])
+        return self.random.choice(
+            {"I": ["ia", "ia", "ia", "ba", "sa", "ca"], "J": ["la"], "F": ["fa"], "D": ["da"]}[type]
+        )
 
     def index(self, depth):
         if "exceptions" in self.has and self.chance(4):
@@ -161,13 +195,46 @@ class Writer:
         return Node(type, self.array(type), "[", self.index(depth), "]", low=low, high=high)
 
     def thing(self, depth):
-        options = [(6, None, lambda: Node("O", self.random.choice(self.variables["O"]))),
-                   (3, None, lambda: Node("O", self.random.choice(["plain", "special"])))]
+        options = [
+            (6, None, lambda: Node("O", self.random.choice(self.variables["O"]))),
+            (3, None, lambda: Node("O", self.random.choice(["plain", "special"]))),
+        ]
         if depth > 0:
-            options += [(3, None, lambda: Node("O", self.thing(depth - 1), ".next")),
-                        (1, "allocation", lambda: Node("O", "new ", self.random.choice(["Thing(", "Special("]), self.expression("I", depth - 1), ")")),
-                        (1, None, lambda: Node("O", "(", self.condition(depth - 1), " ? ", self.thing(depth - 1), " : ", self.thing(depth - 1), ")")),
-                        (1, "types", lambda: Node("O", "((Special) ", self.thing(depth - 1), ")") if "exceptions" in self.has else self.thing(0))]
+            options += [
+                (3, None, lambda: Node("O", self.thing(depth - 1), ".next")),
+                (
+                    1,
+                    "allocation",
+                    lambda: Node(
+                        "O",
+                        "new ",
+                        self.random.choice(["Thing(", "Special("]),
+                        self.expression("I", depth - 1),
+                        ")",
+                    ),
+                ),
+                (
+                    1,
+                    None,
+                    lambda: Node(
+                        "O",
+                        "(",
+                        self.condition(depth - 1),
+                        " ? ",
+                        self.thing(depth - 1),
+                        " : ",
+                        self.thing(depth - 1),
+                        ")",
+                    ),
+                ),
+                (
+                    1,
+                    "types",
+                    lambda: Node("O", "((Special) ", self.thing(depth - 1), ")")
+                    if "exceptions" in self.has
+                    else self.thing(0),
+                ),
+            ]
         return self.pick(options)
 
     def member(self, type, depth):
@@ -191,30 +258,61 @@ class Writer:
         if type in "FD":
             options += [(14, None, lambda: self.float_operation(type, depth - 1))]
         else:
-            options += [(16, None, lambda: self.operation(type, depth - 1)), (3, None, lambda: self.division(type, depth - 1)),
-                        (4, None, lambda: self.shift(type, depth - 1))]
+            options += [
+                (16, None, lambda: self.operation(type, depth - 1)),
+                (3, None, lambda: self.division(type, depth - 1)),
+                (4, None, lambda: self.shift(type, depth - 1)),
+            ]
         if type == "I":
-            options += [(2, "objects", lambda: self.object_call(depth - 1)), (1, "types", lambda: self.type_test(depth - 1)),
-                        (1, "arrays", lambda: Node("I", self.random.choice(["ia", "la", "iaa"]), ".length")),
-                        (1, None, lambda: Node("I", "(", *self.increment(), ")"))]
+            options += [
+                (2, "objects", lambda: self.object_call(depth - 1)),
+                (1, "types", lambda: self.type_test(depth - 1)),
+                (1, "arrays", lambda: Node("I", self.random.choice(["ia", "la", "iaa"]), ".length")),
+                (1, None, lambda: Node("I", "(", *self.increment(), ")")),
+            ]
         if type == "J":
-            options += [(1, "objects", lambda: Node("J", self.thing(depth - 1), ".wide(", self.expression("J", depth - 1), ", ",
-                                                    self.expression("I", depth - 1), ")"))]
+            options += [
+                (
+                    1,
+                    "objects",
+                    lambda: Node(
+                        "J",
+                        self.thing(depth - 1),
+                        ".wide(",
+                        self.expression("J", depth - 1),
+                        ", ",
+                        self.expression("I", depth - 1),
+                        ")",
+                    ),
+                )
+            ]
         return self.pick(options)
 
     def operation(self, type, depth):
         operator = self.random.choice(["+", "+", "-", "-", "*", "*", "&", "|", "^"])
-        return Node(type, "(", self.expression(type, depth), f" {operator} ", self.expression(type, depth), ")")
+        return Node(
+            type, "(", self.expression(type, depth), f" {operator} ", self.expression(type, depth), ")"
+        )
 
     def division(self, type, depth):
         divisor = self.expression(type, depth)
         if "exceptions" not in self.has or self.chance(70):
-            divisor = Node(type, "(", divisor, " | 1)", fixed=True) if self.chance(50) else Node(type, self.random.choice(["2", "3", "-1", "7", "10", "16", "-8", "1000"]), fixed=True)
+            divisor = (
+                Node(type, "(", divisor, " | 1)", fixed=True)
+                if self.chance(50)
+                else Node(
+                    type, self.random.choice(["2", "3", "-1", "7", "10", "16", "-8", "1000"]), fixed=True
+                )
+            )
         return Node(type, "(", self.expression(type, depth), self.random.choice([" / ", " % "]), divisor, ")")
 
     def shift(self, type, depth):
         operator = self.random.choice([" << ", " >> ", " >>> "])
-        count = self.number(31 if type == "I" else 63) if self.chance(50) else self.expression(self.random.choice(["I", "I", "J"]) if "longs" in self.has else "I", depth)
+        count = (
+            self.number(31 if type == "I" else 63)
+            if self.chance(50)
+            else self.expression(self.random.choice(["I", "I", "J"]) if "longs" in self.has else "I", depth)
+        )
         return Node(type, "(", self.expression(type, depth), operator, count, ")")
 
     def number(self, highest):
@@ -227,7 +325,18 @@ class Writer:
 
     def conditional(self, type, depth):
         a, b = self.expression(type, depth), self.expression(type, depth)
-        return Node(type, "(", self.condition(depth), " ? ", a, " : ", b, ")", low=min(a.low, b.low), high=max(a.high, b.high))
+        return Node(
+            type,
+            "(",
+            self.condition(depth),
+            " ? ",
+            a,
+            " : ",
+            b,
+            ")",
+            low=min(a.low, b.low),
+            high=max(a.high, b.high),
+        )
 
     def increment(self):
         return [self.variable("I", assigned=True), self.random.choice(["++", "--"])]
@@ -277,37 +386,85 @@ class Writer:
     def object_call(self, depth):
         names = ["virtual", "virtual", "callsHidden"] + ["locked"] * ("monitors" in self.has)
         if self.chance(25):
-            return Node("I", "((Callable) ", self.thing(depth), ").viaInterface(", self.expression("I", depth), ")")
-        return Node("I", self.thing(depth), f".{self.random.choice(names)}(", self.expression("I", depth), ")")
+            return Node(
+                "I", "((Callable) ", self.thing(depth), ").viaInterface(", self.expression("I", depth), ")"
+            )
+        return Node(
+            "I", self.thing(depth), f".{self.random.choice(names)}(", self.expression("I", depth), ")"
+        )
 
     def type_test(self, depth):
-        return Node("I", "(", self.thing(depth), " instanceof ", self.random.choice(["Thing", "Special", "Callable"]), " ? 1 : 0)")
+        return Node(
+            "I",
+            "(",
+            self.thing(depth),
+            " instanceof ",
+            self.random.choice(["Thing", "Special", "Callable"]),
+            " ? 1 : 0)",
+        )
 
     def condition(self, depth):
         type = self.number_type()
 
         def compare():
             operator = self.random.choice(["<", "<=", "==", ">=", ">", "!="])
-            other = Node(type, DEFAULTS[type].replace("1", "0", 1)) if self.chance(30) else self.expression(type, depth)
+            other = (
+                Node(type, DEFAULTS[type].replace("1", "0", 1))
+                if self.chance(30)
+                else self.expression(type, depth)
+            )
             return Node("Z", "(", self.expression(type, depth), f" {operator} ", other, ")")
 
         if depth <= 0:
             return compare()
-        return self.pick([
-            (12, None, compare), (1, "fields", lambda: Node("Z", "z0")), (1, "arrays", lambda: Node("Z", "za[", self.index(depth - 1), "]")),
-            (2, None, lambda: Node("Z", "(", self.condition(depth - 1), self.random.choice([" && ", " || ", " ^ ", " & "]), self.condition(depth - 1), ")")),
-            (1, None, lambda: Node("Z", "!", self.condition(depth - 1))),
-            (1, "objects", lambda: Node("Z", "(", self.thing(depth - 1), self.random.choice([" == ", " != "]), self.thing(depth - 1), ")"))])
+        return self.pick(
+            [
+                (12, None, compare),
+                (1, "fields", lambda: Node("Z", "z0")),
+                (1, "arrays", lambda: Node("Z", "za[", self.index(depth - 1), "]")),
+                (
+                    2,
+                    None,
+                    lambda: Node(
+                        "Z",
+                        "(",
+                        self.condition(depth - 1),
+                        self.random.choice([" && ", " || ", " ^ ", " & "]),
+                        self.condition(depth - 1),
+                        ")",
+                    ),
+                ),
+                (1, None, lambda: Node("Z", "!", self.condition(depth - 1))),
+                (
+                    1,
+                    "objects",
+                    lambda: Node(
+                        "Z",
+                        "(",
+                        self.thing(depth - 1),
+                        self.random.choice([" == ", " != "]),
+                        self.thing(depth - 1),
+                        ")",
+                    ),
+                ),
+            ]
+        )
 
     def call(self, type, depth):
         """A call of an earlier method with this result, 0 when there is none that is cheap enough here."""
-        affordable = [method for method in self.methods[-30:] if method.result == type and method.cost * self.repeats + self.cost < COST_LIMIT]
+        affordable = [
+            method
+            for method in self.methods[-30:]
+            if method.result == type and method.cost * self.repeats + self.cost < COST_LIMIT
+        ]
         if not affordable:
             return None
         method = self.random.choice(affordable)
         self.cost += method.cost * self.repeats
         low, high = WIDE.get(type, (0, 0))
-        return Node(type, method.name, "(", *self.arguments(method.parameters, depth), ")", low=low, high=high)
+        return Node(
+            type, method.name, "(", *self.arguments(method.parameters, depth), ")", low=low, high=high
+        )
 
     def arguments(self, parameters, depth):
         parts = []
@@ -333,23 +490,67 @@ class Writer:
         self.cost += self.repeats
         options = [(20, None, self.assignment), (2, None, lambda: Node("S", *self.increment(), ";\n"))]
         if depth > 0:
-            options += [(6, None, lambda: self.branch(depth - 1)), (2, "switches", lambda: self.switch(depth - 1)),
-                        (1, "exceptions", lambda: self.attempt(depth - 1)),
-                        (1, "monitors", lambda: Node("S", "synchronized (", self.thing(0), ") {\n", self.block(depth - 1), "}\n")),
-                        (1, "exceptions", lambda: Node("S", "if ", Node("Z", "(", self.condition(0), ")", fixed=True), " throw new ",
-                                                       self.random.choice(["IllegalStateException", "ArithmeticException", "NullPointerException"]), "();\n"))]
+            options += [
+                (6, None, lambda: self.branch(depth - 1)),
+                (2, "switches", lambda: self.switch(depth - 1)),
+                (1, "exceptions", lambda: self.attempt(depth - 1)),
+                (
+                    1,
+                    "monitors",
+                    lambda: Node("S", "synchronized (", self.thing(0), ") {\n", self.block(depth - 1), "}\n"),
+                ),
+                (
+                    1,
+                    "exceptions",
+                    lambda: Node(
+                        "S",
+                        "if ",
+                        Node("Z", "(", self.condition(0), ")", fixed=True),
+                        " throw new ",
+                        self.random.choice(
+                            ["IllegalStateException", "ArithmeticException", "NullPointerException"]
+                        ),
+                        "();\n",
+                    ),
+                ),
+            ]
             if self.repeats * 4 < 500:
                 options += [(5, None, lambda: self.loop(depth - 1))]
             if self.chance(15):
-                options += [(3, None, lambda: Node("S", "if ", Node("Z", "(", self.condition(1), ")", fixed=True), " return ", self.result(1), ";\n"))]
+                options += [
+                    (
+                        3,
+                        None,
+                        lambda: Node(
+                            "S",
+                            "if ",
+                            Node("Z", "(", self.condition(1), ")", fixed=True),
+                            " return ",
+                            self.result(1),
+                            ";\n",
+                        ),
+                    )
+                ]
         return self.pick(options)
 
     def assignment(self):
         type = self.number_type()
         if "objects" in self.has and self.chance(7):
-            return Node("S", self.random.choice([*self.variables["O"], *self.variables["O"], "plain.next"]), " = ", self.thing(2), ";\n")
-        target = self.pick([(8, None, lambda: self.variable(type, assigned=True)), (2, "fields", lambda: self.field(type)),
-                            (3, "arrays", lambda: self.element(type, 1)), (1, "objects", lambda: self.member(type, 1))])
+            return Node(
+                "S",
+                self.random.choice([*self.variables["O"], *self.variables["O"], "plain.next"]),
+                " = ",
+                self.thing(2),
+                ";\n",
+            )
+        target = self.pick(
+            [
+                (8, None, lambda: self.variable(type, assigned=True)),
+                (2, "fields", lambda: self.field(type)),
+                (3, "arrays", lambda: self.element(type, 1)),
+                (1, "objects", lambda: self.member(type, 1)),
+            ]
+        )
         if target.text().endswith(".own"):
             target = self.variable(type, assigned=True)
         target = Node("target", *target.parts, low=target.low, high=target.high)
@@ -364,7 +565,14 @@ class Writer:
     @staticmethod
     def narrow_type(target):
         text = target.text().replace("Generated.", "")
-        for start, name in ("b0", "byte"), ("ba[", "byte"), ("s0", "short"), ("sa[", "short"), ("c0", "char"), ("ca[", "char"):
+        for start, name in (
+            ("b0", "byte"),
+            ("ba[", "byte"),
+            ("s0", "short"),
+            ("sa[", "short"),
+            ("c0", "char"),
+            ("ca[", "char"),
+        ):
             if text.startswith(start):
                 return name
         return {".b": "byte", ".c": "char"}.get(text[-2:], "int")
@@ -379,12 +587,14 @@ class Writer:
         """Ends by a counter of its own, and often earlier."""
         self.loops += 1
         counter, rounds = f"k{self.loops}", self.random.choice([1, 2, 3, 5, 8])
-        head, tail = self.random.choice([
-            (f"for (int {counter} = 0; {counter} < {rounds}; {counter}++) {{\n", "}\n"),
-            (f"for (int {counter} = {rounds}; --{counter} >= 0;) {{\n", "}\n"),
-            (f"for (int {counter} = {rounds * 3}; {counter} > 0; {counter} -= 3) {{\n", "}\n"),
-            (f"{{\nint {counter} = 0;\ndo {{\n", f"}} while (++{counter} < {rounds});\n}}\n"),
-        ])
+        head, tail = self.random.choice(
+            [
+                (f"for (int {counter} = 0; {counter} < {rounds}; {counter}++) {{\n", "}\n"),
+                (f"for (int {counter} = {rounds}; --{counter} >= 0;) {{\n", "}\n"),
+                (f"for (int {counter} = {rounds * 3}; {counter} > 0; {counter} -= 3) {{\n", "}\n"),
+                (f"{{\nint {counter} = 0;\ndo {{\n", f"}} while (++{counter} < {rounds});\n}}\n"),
+            ]
+        )
         self.counters.append(counter)
         repeats, self.repeats = self.repeats, self.repeats * rounds
         parts = [head]
@@ -396,11 +606,21 @@ class Writer:
         return Node("S", *parts)
 
     def leave(self):
-        return Node("S", "if ", Node("Z", "(", self.condition(1), ")", fixed=True), self.random.choice([" break;\n", " continue;\n"]))
+        return Node(
+            "S",
+            "if ",
+            Node("Z", "(", self.condition(1), ")", fixed=True),
+            self.random.choice([" break;\n", " continue;\n"]),
+        )
 
     def switch(self, depth):
         base, step = self.random.choice([(0, 1), (-2, 1), (0, 1), (10, 3), (-1000, 777), (0x7FFFFFF0, 2)])
-        parts = ["switch ((int) ", self.expression("I", 2), *[f" % {self.random.randint(2, 9)}"] * self.chance(60), ") {\n"]
+        parts = [
+            "switch ((int) ",
+            self.expression("I", 2),
+            *[f" % {self.random.randint(2, 9)}"] * self.chance(60),
+            ") {\n",
+        ]
         keys = [base + i * step for i in range(self.random.randint(1, 6))]
         default = self.random.choice([*keys, None])
         for key in keys:
@@ -415,7 +635,15 @@ class Writer:
 
     def attempt(self, depth):
         parts = ["try {\n", self.block(depth)]
-        catches = self.random.sample(["ArithmeticException", "NullPointerException", "IndexOutOfBoundsException", "ClassCastException"], self.random.randint(0, 2))
+        catches = self.random.sample(
+            [
+                "ArithmeticException",
+                "NullPointerException",
+                "IndexOutOfBoundsException",
+                "ClassCastException",
+            ],
+            self.random.randint(0, 2),
+        )
         catches += ["RuntimeException"] * self.chance(40)
         for name in catches:
             self.loops += 1
@@ -457,15 +685,26 @@ class Writer:
         if recursive:
             arguments = self.arguments(parameters[1:], 1)
             target = self.variable(self.method.result, assigned=True)
-            parts.append(Node("S", "if ((depth & 7) > 0) ", target, f" ^= {self.method.name}((depth & 7) - 1", *[", "] * bool(arguments),
-                              *arguments, ");\n"))
+            parts.append(
+                Node(
+                    "S",
+                    "if ((depth & 7) > 0) ",
+                    target,
+                    f" ^= {self.method.name}((depth & 7) - 1",
+                    *[", "] * bool(arguments),
+                    *arguments,
+                    ");\n",
+                )
+            )
             self.cost *= 8
         parts.append(Node("S", "return ", self.result(2), ";\n"))
 
         self.method.cost = self.cost
         self.methods.append(self.method)
         declared = ", ".join(f"{JAVA[type]} {name}" for type, name in parameters)
-        return Node("M", f"\nstatic {JAVA[self.method.result]} {self.method.name}({declared}) {{\n", *parts, "}\n")
+        return Node(
+            "M", f"\nstatic {JAVA[self.method.result]} {self.method.name}({declared}) {{\n", *parts, "}\n"
+        )
 
     def test(self, method):
         """Calls a method with different arguments; an exception is a result, too."""
@@ -473,8 +712,15 @@ class Writer:
         for _ in range(3):
             arguments = []
             for type, _ in method.parameters:
-                arguments.append(self.random.choice(["plain", "special"]) if type == "O" else self.constant(type).text())
-            calls.append(Node("S", f"try {{\nadd({method.name}({', '.join(arguments)}));\n}} catch (RuntimeException e) {{\nadd(e);\n}}\n"))
+                arguments.append(
+                    self.random.choice(["plain", "special"]) if type == "O" else self.constant(type).text()
+                )
+            calls.append(
+                Node(
+                    "S",
+                    f"try {{\nadd({method.name}({', '.join(arguments)}));\n}} catch (RuntimeException e) {{\nadd(e);\n}}\n",
+                )
+            )
         return Node("M", f"\nprivate static void t{method.name[1:]}() {{\n", *calls, "}\n")
 
 
@@ -484,8 +730,17 @@ def write_class(seed, count, chosen, size=8):
     methods = [writer.next_method() for _ in range(count)]
     tests = [writer.test(method) for method in writer.methods]
     cases = [Node("S", f"case {i}: t{i}(); break;\n") for i in range(count)]
-    return Node("class", "class @ extends Generated {\n", f"int count() {{ return {count}; }}\n",
-                "\nvoid test(int method) {\nswitch (method) {\n", *cases, "}\n}\n", *tests, *methods, "}\n")
+    return Node(
+        "class",
+        "class @ extends Generated {\n",
+        f"int count() {{ return {count}; }}\n",
+        "\nvoid test(int method) {\nswitch (method) {\n",
+        *cases,
+        "}\n}\n",
+        *tests,
+        *methods,
+        "}\n",
+    )
 
 
 def source(tree, name):

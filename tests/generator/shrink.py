@@ -29,7 +29,7 @@ def shrink(tree, method, kind, machine):
         for change, failed in zip(tried, fail([(alone, [change]) for change in tried])):
             good.append(change) if failed else useless.add(change[:2])
         if good:
-            half = good[:len(good) // 2 + 1]
+            half = good[: len(good) // 2 + 1]
             together = fail([(alone, good), (alone, half)])
             apply(good if together[0] else half if together[1] else good[:1])
             alone = only(alone, method)
@@ -56,7 +56,11 @@ def only(tree, method):
         open_names += re.findall(r"\b(m\d+)\(", bodies[name].text())
     parts = []
     for part in tree.parts:
-        if isinstance(part, str) or part in (bodies[name] for name in needed) or part.text().startswith(f"case {method}:"):
+        if (
+            isinstance(part, str)
+            or part in (bodies[name] for name in needed)
+            or part.text().startswith(f"case {method}:")
+        ):
             parts.append(part)
     return Node("class", *parts)
 

@@ -10,7 +10,9 @@ public class Arrays {
         float[] f = new float[3];
         double[] d = new double[3];
         Object[] o = new Object[3];
-        Check.that("defaults", !z[1] && b[1] == 0 && c[1] == 0 && s[1] == 0 && i[1] == 0 && l[1] == 0 && f[1] == 0 && d[1] == 0 && o[1] == null);
+        Check.that("defaults",
+            !z[1] && b[1] == 0 && c[1] == 0 && s[1] == 0 && i[1] == 0 && l[1] == 0 && f[1] == 0 && d[1] == 0
+                && o[1] == null);
         int n = 0x12345;
         z[1] = true;
         b[1] = (byte) (n + 0x80);
@@ -25,8 +27,10 @@ public class Arrays {
         Check.equal("char", c[1], 0xDCBB);
         Check.equal("short", s[1], 0x1A28);
         Check.equal("long", l[1], 0x12345000000005L);
-        Check.that("neighbours", !z[0] && !z[2] && b[0] == 0 && b[2] == 0 && c[0] == 0 && c[2] == 0 && s[0] == 0 && s[2] == 0 && i[0] == 0
-                   && i[2] == 0 && l[0] == 0 && l[2] == 0 && f[0] == 0 && f[2] == 0 && d[0] == 0 && d[2] == 0 && o[0] == null && o[2] == null);
+        Check.that("neighbours",
+            !z[0] && !z[2] && b[0] == 0 && b[2] == 0 && c[0] == 0 && c[2] == 0 && s[0] == 0 && s[2] == 0
+                && i[0] == 0 && i[2] == 0 && l[0] == 0 && l[2] == 0 && f[0] == 0 && f[2] == 0 && d[0] == 0
+                && d[2] == 0 && o[0] == null && o[2] == null);
         b[1]++;
         c[1] += 0x2345;
         s[1] >>= 3;
@@ -67,10 +71,12 @@ public class Arrays {
             System.arraycopy(mixed, 0, strings, 0, 4);
             Check.that("copied an Integer into a String array", false);
         } catch (ArrayStoreException e) {
-            Check.that("copied up to the culprit", strings[1] == "b" && strings[2] == null && strings[3] == null);
+            Check.that(
+                "copied up to the culprit", strings[1] == "b" && strings[2] == null && strings[3] == null);
         }
         int caught = 0;
-        int[][] bad = {{-1, 0, 1}, {0, -1, 1}, {0, 0, -1}, {6, 0, 3}, {0, 6, 3}, {1, 0, 0x7FFFFFFF}, {9, 0, 0}};
+        int[][] bad = {
+            {-1, 0, 1}, {0, -1, 1}, {0, 0, -1}, {6, 0, 3}, {0, 6, 3}, {1, 0, 0x7FFFFFFF}, {9, 0, 0}};
         for (int i = 0; i < bad.length; i++) {
             try {
                 System.arraycopy(a, bad[i][0], copy, bad[i][1], bad[i][2]);
@@ -105,7 +111,8 @@ public class Arrays {
             }
         }
         Check.equal("cube", cube[2][3][4] + cube[1][0][0], 59 + 20);
-        Check.that("rows of their own", cube[0][1] != cube[1][1] && cube[2].length == 4 && cube[2][3].length == 5);
+        Check.that(
+            "rows of their own", cube[0][1] != cube[1][1] && cube[2].length == 4 && cube[2][3].length == 5);
         double[][][] open = new double[2][3][];
         Check.that("open", open[1][2] == null && open[0].length == 3);
         open[1] = new double[][] {{1}, {2, 3}, {}};
@@ -120,10 +127,13 @@ public class Arrays {
     private static void types() {
         Object ints = new int[2][2];
         Object strings = new String[2][2];
-        Check.that("int[][]", ints instanceof int[][] && ints instanceof Object[] && !(ints instanceof Object[][]) && !(ints instanceof long[][])
-                   && ints instanceof Cloneable && ints instanceof Cloneable[]);
-        Check.that("String[][]", strings instanceof Object[][] && strings instanceof String[][] && strings instanceof Object[]
-                   && !(strings instanceof Integer[][]) && !(strings instanceof Runnable[]) && !(strings instanceof String[]));
+        Check.that("int[][]",
+            ints instanceof int[][] && ints instanceof Object[] && !(ints instanceof Object[][])
+                && !(ints instanceof long[][]) && ints instanceof Cloneable && ints instanceof Cloneable[]);
+        Check.that("String[][]",
+            strings instanceof Object[][] && strings instanceof String[][] && strings instanceof Object[]
+                && !(strings instanceof Integer[][]) && !(strings instanceof Runnable[])
+                && !(strings instanceof String[]));
         Object[] objects = (Object[]) strings;
         objects[0] = new String[] {"x"};
         objects[1] = null;
@@ -148,8 +158,11 @@ public class Arrays {
             caught++;
         }
         Check.equal("stores refused", caught, 3);
-        Check.equal("names", ints.getClass().getName() + strings.getClass().getName() + new char[0].getClass().getName(), "[[I[[Ljava.lang.String;[C");
-        Check.that("same class", new int[1].getClass() == new int[5].getClass() && ints.equals(ints) && !ints.equals(strings));
+        Check.equal("names",
+            ints.getClass().getName() + strings.getClass().getName() + new char[0].getClass().getName(),
+            "[[I[[Ljava.lang.String;[C");
+        Check.that("same class",
+            new int[1].getClass() == new int[5].getClass() && ints.equals(ints) && !ints.equals(strings));
     }
 
     private static int sieve(int limit) {

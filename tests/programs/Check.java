@@ -21,16 +21,19 @@ class Check {
     /** Bit by bit, but for NaNs: -0.0 is not 0.0. */
     static void equal(String what, double actual, double expected) {
         that(what + " is " + actual + ", not " + expected,
-             Double.doubleToLongBits(actual) == Double.doubleToLongBits(expected) || actual != actual && expected != expected);
+            Double.doubleToLongBits(actual) == Double.doubleToLongBits(expected)
+                || actual != actual && expected != expected);
     }
 
     static void equal(String what, float actual, float expected) {
         that(what + " is " + actual + ", not " + expected,
-             Float.floatToIntBits(actual) == Float.floatToIntBits(expected) || actual != actual && expected != expected);
+            Float.floatToIntBits(actual) == Float.floatToIntBits(expected)
+                || actual != actual && expected != expected);
     }
 
     static void equal(String what, Object actual, Object expected) {
-        that(what + " is " + actual + ", not " + expected, actual == null ? expected == null : actual.equals(expected));
+        that(what + " is " + actual + ", not " + expected,
+            actual == null ? expected == null : actual.equals(expected));
     }
 
     static void done() {

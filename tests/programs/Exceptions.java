@@ -1,4 +1,7 @@
-/** Exceptions of the machine and of programs: class, message, the handler that gets them, and the state it finds. */
+/**
+ * Exceptions of the machine and of programs: class, message, the handler that gets them, and the state it
+ * finds.
+ */
 public class Exceptions {
     static class Own extends Exception {
         final int depth;
@@ -23,36 +26,90 @@ public class Exceptions {
         Item item = (Item) nothing;
         Object text = "text";
         switch (kind) {
-        case 0: return item.field;
-        case 1: item.wide = n; return 0;
-        case 2: return item.get();
-        case 3: return ((int[]) nothing).length;
-        case 4: return ((int[]) nothing)[n];
-        case 5: return Item.cells[n];
-        case 6: Item.cells[-n] = 1; return 0;
-        case 7: return ((Integer) text).intValue();
-        case 8: return new int[-n].length;
-        case 9: return new int[2][-n].length;
-        case 10: { Object[] strings = new String[1]; strings[0] = new Item(); return 0; }
-        case 11: return n / Item.cells[0];
-        case 12: throw (Exception) nothing;
-        case 13: synchronized (nothing) { return 0; }
-        case 14: nothing = new Object(); try { nothing.notify(); return 0; } finally { nothing = null; }
-        case 15: return ((int[][]) text)[0][0];
-        case 16: { long[][] grid = new long[3][2]; return (int) grid[n][1]; }
-        case 17: text.getClass().forName("java.lang.Runnable").newInstance(); return 0;
-        case 18: new Item().getClass().getName().charAt(n * 10); return 0;
-        case 19: Object[] row = (Object[]) new Integer[2][]; row[1] = new int[1]; return 0;
-        default: throw new Own(n);
+            case 0:
+                return item.field;
+            case 1:
+                item.wide = n;
+                return 0;
+            case 2:
+                return item.get();
+            case 3:
+                return ((int[]) nothing).length;
+            case 4:
+                return ((int[]) nothing)[n];
+            case 5:
+                return Item.cells[n];
+            case 6:
+                Item.cells[-n] = 1;
+                return 0;
+            case 7:
+                return ((Integer) text).intValue();
+            case 8:
+                return new int[-n].length;
+            case 9:
+                return new int[2][-n].length;
+            case 10: {
+                Object[] strings = new String[1];
+                strings[0] = new Item();
+                return 0;
+            }
+            case 11:
+                return n / Item.cells[0];
+            case 12:
+                throw(Exception) nothing;
+            case 13:
+                synchronized (nothing) { return 0; }
+            case 14:
+                nothing = new Object();
+                try {
+                    nothing.notify();
+                    return 0;
+                } finally {
+                    nothing = null;
+                }
+            case 15:
+                return ((int[][]) text)[0][0];
+            case 16: {
+                long[][] grid = new long[3][2];
+                return (int) grid[n][1];
+            }
+            case 17:
+                text.getClass().forName("java.lang.Runnable").newInstance();
+                return 0;
+            case 18:
+                new Item().getClass().getName().charAt(n * 10);
+                return 0;
+            case 19:
+                Object[] row = (Object[]) new Integer[2][];
+                row[1] = new int[1];
+                return 0;
+            default:
+                throw new Own(n);
         }
     }
 
     private static final String[] EXPECTED = {
-        "NullPointerException", "NullPointerException", "NullPointerException", "NullPointerException", "NullPointerException",
-        "ArrayIndexOutOfBoundsException: 3", "ArrayIndexOutOfBoundsException: -3", "ClassCastException: java.lang.String", "NegativeArraySizeException",
-        "NegativeArraySizeException", "ArrayStoreException", "ArithmeticException: / by zero", "NullPointerException", "NullPointerException",
-        "IllegalMonitorStateException", "ClassCastException: java.lang.String", "ArrayIndexOutOfBoundsException: 3", "InstantiationException: java.lang.Runnable",
-        "StringIndexOutOfBoundsException: String index out of range: 30", "ArrayStoreException", "Exceptions$Own: depth 3",
+        "NullPointerException",
+        "NullPointerException",
+        "NullPointerException",
+        "NullPointerException",
+        "NullPointerException",
+        "ArrayIndexOutOfBoundsException: 3",
+        "ArrayIndexOutOfBoundsException: -3",
+        "ClassCastException: java.lang.String",
+        "NegativeArraySizeException",
+        "NegativeArraySizeException",
+        "ArrayStoreException",
+        "ArithmeticException: / by zero",
+        "NullPointerException",
+        "NullPointerException",
+        "IllegalMonitorStateException",
+        "ClassCastException: java.lang.String",
+        "ArrayIndexOutOfBoundsException: 3",
+        "InstantiationException: java.lang.Runnable",
+        "StringIndexOutOfBoundsException: String index out of range: 30",
+        "ArrayStoreException",
+        "Exceptions$Own: depth 3",
     };
 
     private static void machine() {
@@ -63,13 +120,16 @@ public class Exceptions {
             } catch (Throwable e) {
                 caught = e.toString();
                 if (caught.startsWith("java.lang.")) caught = caught.substring(10);
-                if (caught.startsWith("IllegalMonitorState")) caught = caught.substring(0, 28);  // its message is free
+                if (caught.startsWith("IllegalMonitorState"))
+                    caught = caught.substring(0, 28);  // its message is free
             }
             Check.equal("kind " + kind, caught, EXPECTED[kind]);
         }
     }
 
-    /** Goes down, with work of every type waiting in each frame, throws there, and is caught half the way up. */
+    /**
+     * Goes down, with work of every type waiting in each frame, throws there, and is caught half the way up.
+     */
     private static double down(int depth, int i, long l, double d, float f) throws Own {
         double result;
         try {
@@ -149,7 +209,8 @@ public class Exceptions {
         int thrown = text.indexOf("at Exceptions.down");
         int caught = text.indexOf("at Exceptions.trace");
         int main = text.indexOf("at Exceptions.main");
-        Check.that("stack trace in order:\n" + text, text.startsWith("Exceptions$Own: depth -5\n") && 0 < thrown && thrown < caught && caught < main);
+        Check.that("stack trace in order:\n" + text,
+            text.startsWith("Exceptions$Own: depth -5\n") && 0 < thrown && thrown < caught && caught < main);
         Check.that("no constructors in it:\n" + text, text.indexOf("<init>") < 0);
     }
 

@@ -114,9 +114,7 @@ public class Finally {
         final boolean[] entered = new boolean[1];
         Thread other = new Thread() {
             public void run() {
-                synchronized (lock) {
-                    entered[0] = true;
-                }
+                synchronized (lock) { entered[0] = true; }
             }
         };
         other.start();

@@ -1,4 +1,7 @@
-/** Arithmetic and comparisons of float and double, with infinities, NaN and both zeros, and the library's mathematics. */
+/**
+ * Arithmetic and comparisons of float and double, with infinities, NaN and both zeros, and the library's
+ * mathematics.
+ */
 public class Floats {
     private static final double INFINITY = Double.POSITIVE_INFINITY;
     private static final double NAN = Double.NaN;
@@ -16,19 +19,53 @@ public class Floats {
     private static void special() {
         double[][] rows = {
             // what, expected
-            {one / zero, INFINITY}, {-one / zero, -INFINITY}, {one / -zero, -INFINITY}, {zero / zero, NAN}, {inf - inf, NAN},
-            {inf * zero, NAN}, {inf / inf, NAN}, {one / inf, 0.0}, {-one / inf, -0.0}, {zero - zero, 0.0}, {-zero - zero, -0.0},
-            {-zero + zero, 0.0}, {0.0 - zero, 0.0}, {-(zero), -0.0}, {zero * -one, -0.0}, {inf % one, NAN}, {one % zero, NAN},
-            {one % inf, 1.0}, {-one % one, -0.0}, {5.5 % (one + one), 1.5}, {-5.5 % (one + one), -1.5}, {5.5 % -(one + one), 1.5},
-            {1e300 % (one + 6), 1.0}, {nan + one, NAN}, {0.1 * one + 0.2, 0.30000000000000004}, {one / 3, 0.3333333333333333},
-            {1e16 * one + 1, 1e16}, {4.35 * one * 100, 434.99999999999994},
+            {one / zero, INFINITY},
+            {-one / zero, -INFINITY},
+            {one / -zero, -INFINITY},
+            {zero / zero, NAN},
+            {inf - inf, NAN},
+            {inf * zero, NAN},
+            {inf / inf, NAN},
+            {one / inf, 0.0},
+            {-one / inf, -0.0},
+            {zero - zero, 0.0},
+            {-zero - zero, -0.0},
+            {-zero + zero, 0.0},
+            {0.0 - zero, 0.0},
+            {-(zero), -0.0},
+            {zero * -one, -0.0},
+            {inf % one, NAN},
+            {one % zero, NAN},
+            {one % inf, 1.0},
+            {-one % one, -0.0},
+            {5.5 % (one + one), 1.5},
+            {-5.5 % (one + one), -1.5},
+            {5.5 % -(one + one), 1.5},
+            {1e300 % (one + 6), 1.0},
+            {nan + one, NAN},
+            {0.1 * one + 0.2, 0.30000000000000004},
+            {one / 3, 0.3333333333333333},
+            {1e16 * one + 1, 1e16},
+            {4.35 * one * 100, 434.99999999999994},
         };
         for (int i = 0; i < rows.length; i++) Check.equal("double row " + i, rows[i][0], rows[i][1]);
 
         float[][] floats = {
-            {fone / fzero, finf}, {-fone / fzero, -finf}, {fzero / fzero, fnan}, {finf - finf, fnan}, {finf * fzero, fnan},
-            {-fzero - fzero, -0f}, {-(fzero), -0f}, {fone % finf, 1f}, {-fone % fone, -0f}, {fnan * fzero, fnan}, {5.5f % (fone + 1), 1.5f},
-            {0.1f * fone + 0.2f, 0.3f}, {fone / 3, 0.33333334f}, {16777216f * fone + 1, 16777216f}, {1.1f * fone * 1.1f, 1.21f},
+            {fone / fzero, finf},
+            {-fone / fzero, -finf},
+            {fzero / fzero, fnan},
+            {finf - finf, fnan},
+            {finf * fzero, fnan},
+            {-fzero - fzero, -0f},
+            {-(fzero), -0f},
+            {fone % finf, 1f},
+            {-fone % fone, -0f},
+            {fnan * fzero, fnan},
+            {5.5f % (fone + 1), 1.5f},
+            {0.1f * fone + 0.2f, 0.3f},
+            {fone / 3, 0.33333334f},
+            {16777216f * fone + 1, 16777216f},
+            {1.1f * fone * 1.1f, 1.21f},
             {(float) (0.1f * (double) fone), 0.1f},
         };
         for (int i = 0; i < floats.length; i++) Check.equal("float row " + i, floats[i][0], floats[i][1]);
@@ -36,7 +73,8 @@ public class Floats {
 
     /** The bits: <, <=, ==, >=, >, !=. Both as values and as jumps. */
     private static int compare(double a, double b) {
-        int values = (a < b ? 1 : 0) | (a <= b ? 2 : 0) | (a == b ? 4 : 0) | (a >= b ? 8 : 0) | (a > b ? 16 : 0) | (a != b ? 32 : 0);
+        int values = (a < b ? 1 : 0) | (a <= b ? 2 : 0) | (a == b ? 4 : 0) | (a >= b ? 8 : 0)
+            | (a > b ? 16 : 0) | (a != b ? 32 : 0);
         int jumps = 0;
         if (!(a < b)) jumps |= 1;
         if (!(a <= b)) jumps |= 2;
@@ -48,7 +86,8 @@ public class Floats {
     }
 
     private static int compare(float a, float b) {
-        int values = (a < b ? 1 : 0) | (a <= b ? 2 : 0) | (a == b ? 4 : 0) | (a >= b ? 8 : 0) | (a > b ? 16 : 0) | (a != b ? 32 : 0);
+        int values = (a < b ? 1 : 0) | (a <= b ? 2 : 0) | (a == b ? 4 : 0) | (a >= b ? 8 : 0)
+            | (a > b ? 16 : 0) | (a != b ? 32 : 0);
         int jumps = 0;
         if (!(a < b)) jumps |= 1;
         if (!(a <= b)) jumps |= 2;
@@ -68,7 +107,9 @@ public class Floats {
             for (int k = 0; k < order.length; k++) {
                 int expected = i < k ? less : i == k ? equal : greater;
                 Check.equal(order[i] + " with " + order[k], compare(order[i], order[k]), expected);
-                if (i != 3 && k != 3) Check.equal(order[i] + "f with " + order[k], compare((float) order[i], (float) order[k]), expected);
+                if (i != 3 && k != 3)
+                    Check.equal(order[i] + "f with " + order[k], compare((float) order[i], (float) order[k]),
+                        expected);
             }
             Check.equal(order[i] + " with NaN", compare(order[i], nan), 32);
             Check.equal("NaN with " + order[i] + "f", compare(fnan, (float) order[i]), 32);
@@ -78,7 +119,8 @@ public class Floats {
     }
 
     private static void near(String what, double actual, double expected) {
-        Check.that(what + " is " + actual + ", not " + expected, Math.abs(actual - expected) <= 1e-14 * Math.max(1, Math.abs(expected)));
+        Check.that(what + " is " + actual + ", not " + expected,
+            Math.abs(actual - expected) <= 1e-14 * Math.max(1, Math.abs(expected)));
     }
 
     private static void library() {
@@ -101,8 +143,15 @@ public class Floats {
 
         double[][] rows = {
             // x, rint, floor, ceil, round, abs
-            {0.5, 0, 0, 1, 1, 0.5}, {1.5, 2, 1, 2, 2, 1.5}, {2.5, 2, 2, 3, 3, 2.5}, {-0.5, -0.0, -1, -0.0, 0, 0.5}, {-1.5, -2, -2, -1, -1, 1.5},
-            {-2.5, -2, -3, -2, -2, 2.5}, {-0.0, -0.0, -0.0, -0.0, 0, 0.0}, {1e18, 1e18, 1e18, 1e18, 1e18, 1e18}, {NAN, NAN, NAN, NAN, 0, NAN},
+            {0.5, 0, 0, 1, 1, 0.5},
+            {1.5, 2, 1, 2, 2, 1.5},
+            {2.5, 2, 2, 3, 3, 2.5},
+            {-0.5, -0.0, -1, -0.0, 0, 0.5},
+            {-1.5, -2, -2, -1, -1, 1.5},
+            {-2.5, -2, -3, -2, -2, 2.5},
+            {-0.0, -0.0, -0.0, -0.0, 0, 0.0},
+            {1e18, 1e18, 1e18, 1e18, 1e18, 1e18},
+            {NAN, NAN, NAN, NAN, 0, NAN},
             {-INFINITY, -INFINITY, -INFINITY, -INFINITY, Long.MIN_VALUE, INFINITY},
         };
         for (int i = 0; i < rows.length; i++) {

@@ -1,11 +1,11 @@
-/** When classes are initialised, in which order, and what happens when that fails or two threads race for it. */
+/**
+ * When classes are initialised, in which order, and what happens when that fails or two threads race for it.
+ */
 public class Initialisation {
     static StringBuffer trace = new StringBuffer();
 
     static int step(String what, int value) {
-        synchronized (trace) {
-            trace.append(what).append(' ');
-        }
+        synchronized (trace) { trace.append(what).append(' '); }
         return value;
     }
 
@@ -52,9 +52,7 @@ public class Initialisation {
         static int late = 3;
     }
 
-    static class Egg {
-        static int hens = 10 + Hen.eggs + Hen.late;
-    }
+    static class Egg { static int hens = 10 + Hen.eggs + Hen.late; }
 
     static class Broken {
         static int value = 1 / step("Broken", 0);
@@ -145,8 +143,10 @@ public class Initialisation {
         }
         expect("missing class", "no.such.Thing");
         Check.equal("newInstance", Class.forName("java.util.Vector").newInstance().toString(), "[]");
-        Check.equal("class literal", Child.class.getName() + " " + int[][].class + " " + Faced.class, "Initialisation$Child class [[I interface Initialisation$Faced");
-        Check.that("superclass", Child.class.getSuperclass() == Parent.class && Object.class.getSuperclass() == null);
+        Check.equal("class literal", Child.class.getName() + " " + int[][].class + " " + Faced.class,
+            "Initialisation$Child class [[I interface Initialisation$Faced");
+        Check.that("superclass",
+            Child.class.getSuperclass() == Parent.class && Object.class.getSuperclass() == null);
         race();
         Check.done();
     }

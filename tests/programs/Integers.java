@@ -1,9 +1,10 @@
 /** Arithmetic of int and long at its corners, and the conversions between all number types. */
 public class Integers {
-    private static final int[] INTS = {0, 1, -1, 2, -2, 7, -7, 31, 32, 33, 255, 256, -128, 32767, -32768, 65535, 65536, 0x55555555,
-                                       0x7FFFFFFF, 0x80000000, 0x80000001, 0x7FFFFFFE};
-    private static final long[] LONGS = {0, 1, -1, 3, -10, 63, 64, 0xFFFFFFFFL, 0x100000000L, 0x80000000L, -0x80000000L, -0x100000001L,
-                                         0x123456789ABCDEFL, 0x7FFFFFFFFFFFFFFFL, 0x8000000000000000L, 0x8000000000000001L};
+    private static final int[] INTS = {0, 1, -1, 2, -2, 7, -7, 31, 32, 33, 255, 256, -128, 32767, -32768,
+        65535, 65536, 0x55555555, 0x7FFFFFFF, 0x80000000, 0x80000001, 0x7FFFFFFE};
+    private static final long[] LONGS = {0, 1, -1, 3, -10, 63, 64, 0xFFFFFFFFL, 0x100000000L, 0x80000000L,
+        -0x80000000L, -0x100000001L, 0x123456789ABCDEFL, 0x7FFFFFFFFFFFFFFFL, 0x8000000000000000L,
+        0x8000000000000001L};
 
     /** Each operator against another way to the same result, and all results into one sum. */
     private static long ints() {
@@ -25,7 +26,9 @@ public class Integers {
                 Check.equal("<< of " + both, a << b, (int) ((long) a << count));
                 Check.equal(">> of " + both, a >> b, (int) ((long) a >> count));
                 Check.equal(">>> of " + both, a >>> b, (int) ((a & 0xFFFFFFFFL) >> count));
-                Check.that("order of " + both, (a < b) == ((long) a - b < 0) && (a <= b) == !(a > b) && (a == b) == !(a != b) && (a >= b) == !(a < b));
+                Check.that("order of " + both,
+                    (a < b) == ((long) a - b < 0) && (a <= b) == !(a > b) && (a == b) == !(a != b)
+                        && (a >= b) == !(a < b));
                 sum = sum * 31 + (a + b ^ a * b ^ a << b ^ a >>> b ^ a >> b);
             }
         }
@@ -81,7 +84,8 @@ public class Integers {
                 int count = (int) b & 63;
                 Check.equal(">>> of " + both, a >>> b, count == 0 ? a : a >> count & (1L << 64 - count) - 1);
                 boolean less = a < 0 == b < 0 ? a - b < 0 : a < 0;
-                Check.that("order of " + both, a < b == less && a > b == (!less && a != b) && a <= b == (less || a == b));
+                Check.that("order of " + both,
+                    a < b == less && a > b == (!less && a != b) && a <= b == (less || a == b));
                 sum = sum * 31 + (a + b ^ a * b ^ a << b ^ a >>> b ^ a >> b ^ (a & b) - (a | b));
             }
         }
@@ -96,12 +100,12 @@ public class Integers {
         Check.equal("(long) int", (long) INTS[19], -0x80000000L);
 
         float nan = Float.NaN;
-        float[] floats = {0f, -0f, 1.9f, -1.9f, 2147483520f, 2147483648f, -2147483648f, 1e10f, -1e10f, 9.223372e18f, 1e30f, -1e30f, nan,
-                          Float.POSITIVE_INFINITY, Float.NEGATIVE_INFINITY};
-        int[] asInts = {0, 0, 1, -1, 2147483520, 0x7FFFFFFF, 0x80000000, 0x7FFFFFFF, 0x80000000, 0x7FFFFFFF, 0x7FFFFFFF, 0x80000000, 0,
-                        0x7FFFFFFF, 0x80000000};
-        long[] asLongs = {0, 0, 1, -1, 2147483520L, 2147483648L, -2147483648L, 10000000000L, -10000000000L, Long.MAX_VALUE, Long.MAX_VALUE,
-                          Long.MIN_VALUE, 0, Long.MAX_VALUE, Long.MIN_VALUE};
+        float[] floats = {0f, -0f, 1.9f, -1.9f, 2147483520f, 2147483648f, -2147483648f, 1e10f, -1e10f,
+            9.223372e18f, 1e30f, -1e30f, nan, Float.POSITIVE_INFINITY, Float.NEGATIVE_INFINITY};
+        int[] asInts = {0, 0, 1, -1, 2147483520, 0x7FFFFFFF, 0x80000000, 0x7FFFFFFF, 0x80000000, 0x7FFFFFFF,
+            0x7FFFFFFF, 0x80000000, 0, 0x7FFFFFFF, 0x80000000};
+        long[] asLongs = {0, 0, 1, -1, 2147483520L, 2147483648L, -2147483648L, 10000000000L, -10000000000L,
+            Long.MAX_VALUE, Long.MAX_VALUE, Long.MIN_VALUE, 0, Long.MAX_VALUE, Long.MIN_VALUE};
         for (int i = 0; i < floats.length; i++) {
             Check.equal("(int) " + floats[i] + "f", (int) floats[i], asInts[i]);
             Check.equal("(long) " + floats[i] + "f", (long) floats[i], asLongs[i]);
@@ -152,7 +156,10 @@ public class Integers {
             int zero = INTS[0];
             long longZero = LONGS[0];
             try {
-                long result = i == 0 ? INTS[5] / zero : i == 1 ? INTS[5] % zero : i == 2 ? LONGS[5] / longZero : LONGS[5] % longZero;
+                long result = i == 0 ? INTS[5] / zero
+                    : i == 1         ? INTS[5] % zero
+                    : i == 2         ? LONGS[5] / longZero
+                                     : LONGS[5] % longZero;
                 System.out.println("no exception, but " + result);
             } catch (ArithmeticException e) {
                 if (e.getMessage().equals("/ by zero")) caught++;

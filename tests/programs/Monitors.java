@@ -64,9 +64,7 @@ public class Monitors {
                 for (int i = 0; i < 2000; i++) {
                     countStatic();
                     shared.countOwn(i % 4);
-                    synchronized (cells) {
-                        cells[i % 3]++;
-                    }
+                    synchronized (cells) { cells[i % 3]++; }
                     if (i % 100 == 0) vector.addElement(new Integer(thread));
                 }
             }
@@ -83,8 +81,10 @@ public class Monitors {
         inThreads(new Job() {
             public void run(int thread) throws InterruptedException {
                 for (int i = 1; i <= 250; i++) {
-                    if (thread % 2 == 0) slot.put(new Integer(i));
-                    else sums[thread] += ((Integer) slot.take()).intValue();
+                    if (thread % 2 == 0)
+                        slot.put(new Integer(i));
+                    else
+                        sums[thread] += ((Integer) slot.take()).intValue();
                 }
             }
         });
@@ -95,9 +95,7 @@ public class Monitors {
 
     /** More entries than the lock word counts, then all the way out. */
     private static int deep(Object lock, int depth) {
-        synchronized (lock) {
-            return depth == 0 ? 0 : deep(lock, depth - 1) + 1;
-        }
+        synchronized (lock) { return depth == 0 ? 0 : deep(lock, depth - 1) + 1; }
     }
 
     private static void deepEntries() throws InterruptedException {

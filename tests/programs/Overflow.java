@@ -1,4 +1,7 @@
-/** Recursion without end, several times and in several threads: each time an error that can be caught, and life goes on. */
+/**
+ * Recursion without end, several times and in several threads: each time an error that can be caught, and
+ * life goes on.
+ */
 public class Overflow {
     private static int depth;
 
@@ -46,7 +49,9 @@ public class Overflow {
         for (int i = 0; i < threads.length; i++) {
             final int kind = i % 3;
             threads[i] = new Thread() {
-                public void run() { Check.equal("dive in a thread", dive(kind) + dive(kind), "overflowoverflow"); }
+                public void run() {
+                    Check.equal("dive in a thread", dive(kind) + dive(kind), "overflowoverflow");
+                }
             };
             threads[i].start();
         }

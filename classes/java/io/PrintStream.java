@@ -1,6 +1,9 @@
 package java.io;
 
-/** Prints values as text. Each call writes its text in one piece, so that lines of several threads do not mix. */
+/**
+ * Prints values as text. Each call writes its text in one piece, so that lines of several threads do not
+ * mix.
+ */
 public class PrintStream extends OutputStream {
     private final OutputStream out;
     private boolean trouble;

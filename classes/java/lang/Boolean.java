@@ -14,7 +14,9 @@ public final class Boolean {
 
     public int hashCode() { return value ? 1231 : 1237; }
 
-    public boolean equals(Object other) { return other instanceof Boolean && ((Boolean) other).value == value; }
+    public boolean equals(Object other) {
+        return other instanceof Boolean && ((Boolean) other).value == value;
+    }
 
     public String toString() { return String.valueOf(value); }
 

@@ -1,6 +1,8 @@
 package java.lang;
 
-/** Knows the kind and the case of the first 256 characters; all others are neither letters nor digits here. */
+/**
+ * Knows the kind and the case of the first 256 characters; all others are neither letters nor digits here.
+ */
 public final class Character {
     public static final char MIN_VALUE = '\u0000';
     public static final char MAX_VALUE = '\uFFFF';
@@ -15,12 +17,15 @@ public final class Character {
 
     public int hashCode() { return value; }
 
-    public boolean equals(Object other) { return other instanceof Character && ((Character) other).value == value; }
+    public boolean equals(Object other) {
+        return other instanceof Character && ((Character) other).value == value;
+    }
 
     public String toString() { return String.valueOf(value); }
 
     public static boolean isLowerCase(char c) {
-        return c >= 'a' && c <= 'z' || c >= 0xDF && c <= 0xFF && c != 0xF7 || c == 0xAA || c == 0xB5 || c == 0xBA;
+        return c >= 'a' && c <= 'z' || c >= 0xDF && c <= 0xFF && c != 0xF7 || c == 0xAA || c == 0xB5
+            || c == 0xBA;
     }
 
     public static boolean isUpperCase(char c) {
@@ -33,7 +38,9 @@ public final class Character {
 
     public static boolean isLetterOrDigit(char c) { return isLetter(c) || isDigit(c); }
 
-    public static boolean isSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\f' || c == '\r'; }
+    public static boolean isSpace(char c) {
+        return c == ' ' || c == '\t' || c == '\n' || c == '\f' || c == '\r';
+    }
 
     public static boolean isWhitespace(char c) { return c == ' ' || c >= 9 && c <= 13 || c >= 28 && c <= 31; }
 
@@ -67,9 +74,9 @@ public final class Character {
     public static int digit(char c, int radix) {
         if (radix < MIN_RADIX || radix > MAX_RADIX) return -1;
         int digit = c >= '0' && c <= '9' ? c - '0'
-                    : c >= 'a' && c <= 'z' ? c - 'a' + 10
-                    : c >= 'A' && c <= 'Z' ? c - 'A' + 10
-                    : -1;
+            : c >= 'a' && c <= 'z'       ? c - 'a' + 10
+            : c >= 'A' && c <= 'Z'       ? c - 'A' + 10
+                                         : -1;
         return digit < radix ? digit : -1;
     }
 

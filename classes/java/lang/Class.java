@@ -1,10 +1,15 @@
 package java.lang;
 
-/** The machine's class record serves as the object, so this class has no fields and no constructor to call. */
+/**
+ * The machine's class record serves as the object, so this class has no fields and no constructor to call.
+ */
 public final class Class {
     private Class() {}
 
-    /** Finds or loads the class, and initialises it. Array classes are named like "[I" and "[Ljava.lang.String;". */
+    /**
+     * Finds or loads the class, and initialises it. Array classes are named like "[I" and
+     * "[Ljava.lang.String;".
+     */
     public static native Class forName(String name) throws ClassNotFoundException;
 
     /** With dots, in the form that `forName` takes. */

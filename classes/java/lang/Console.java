@@ -11,7 +11,8 @@ class Console extends OutputStream {
     public void write(int b) { write(new byte[] {(byte) b}, 0, 1); }
 
     public void write(byte[] bytes, int offset, int count) {
-        if (offset < 0 || count < 0 || offset > bytes.length - count) throw new ArrayIndexOutOfBoundsException();
+        if (offset < 0 || count < 0 || offset > bytes.length - count)
+            throw new ArrayIndexOutOfBoundsException();
         System.write(file, bytes, offset, count);
     }
 }

@@ -1,18 +1,19 @@
 package java.lang;
 
 /**
- * Floating-point numbers as text and back, exactly: printed are the fewest digits, but at least two, that only this
- * number reads back from; read is the number nearest to the text.
+ * Floating-point numbers as text and back, exactly: printed are the fewest digits, but at least two, that
+ * only this number reads back from; read is the number nearest to the text.
  *
- * A type is given by the bits of its significand, the hidden one included, and the exponent of its smallest number.
+ * A type is given by the bits of its significand, the hidden one included, and the exponent of its smallest
+ * number.
  */
 final class FloatText {
     private FloatText() {}
 
     /** The text for significand x 2^exponent, both above 0 in the form that the type keeps them. */
     static String print(long significand, int exponent, int precision, int leastExponent) {
-        // The number is rest / unit. Every number nearer to it than `above` / unit and `below` / unit reads back as it;
-        // so do those in just this distance when the significand is even.
+        // The number is rest / unit. Every number nearer to it than `above` / unit and `below` / unit reads
+        // back as it; so do those in just this distance when the significand is even.
         Natural rest = new Natural(significand);
         Natural unit = new Natural(1);
         Natural above = new Natural(1);
@@ -26,7 +27,8 @@ final class FloatText {
         int inclusive = (significand & 1) == 0 ? 0 : 1;
 
         // Makes it 0.ddd x 10^point. The first guess is right or one too small.
-        int point = (int) Math.ceil((exponent + new Natural(significand).bits() - 1) * 0.30102999566398 - 1e-10);
+        int point =
+            (int) Math.ceil((exponent + new Natural(significand).bits() - 1) * 0.30102999566398 - 1e-10);
         unit.multiplyByPowerOfTen(point);
         rest.multiplyByPowerOfTen(-point);
         above.multiplyByPowerOfTen(-point);
@@ -38,7 +40,7 @@ final class FloatText {
 
         char[] digits = new char[20];
         int count = 0;
-        boolean low;   // the digits so far read back as the number,
+        boolean low;  // the digits so far read back as the number,
         boolean high;  // or they do when the last one is raised
         int digit;
         do {
@@ -142,7 +144,10 @@ final class FloatText {
         return sign | Math.min(nearest(number, (int) exponent, precision, leastExponent), infinity);
     }
 
-    /** number x 10^exponent, rounded to the type; a number that is too large gives bits at or above infinity's. */
+    /**
+     * number x 10^exponent, rounded to the type; a number that is too large gives bits at or above
+     * infinity's.
+     */
     private static long nearest(Natural number, int exponent, int precision, int leastExponent) {
         Natural divisor = new Natural(1);
         number.multiplyByPowerOfTen(exponent);
@@ -152,7 +157,8 @@ final class FloatText {
         int size = number.bits() - divisor.bits();
         if (size > 1025) return Long.MAX_VALUE;
         int binary = Math.max(size - precision + 1, leastExponent);  // exponent of the result's last bit
-        // Bring the quotient below 2, so that its bits come out one by one, then one more for those of one less.
+        // Bring the quotient below 2, so that its bits come out one by one, then one more for those of one
+        // less.
         divisor.shiftLeft(Math.max(binary + precision - 1, 0));
         number.shiftLeft(Math.max(-(binary + precision - 1), 0));
         if (number.compareTo(divisor) < 0 && binary > leastExponent) {

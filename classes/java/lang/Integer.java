@@ -17,7 +17,9 @@ public final class Integer extends Number {
 
     public int hashCode() { return value; }
 
-    public boolean equals(Object other) { return other instanceof Integer && ((Integer) other).value == value; }
+    public boolean equals(Object other) {
+        return other instanceof Integer && ((Integer) other).value == value;
+    }
 
     public String toString() { return toString(value); }
 

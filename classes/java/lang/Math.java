@@ -31,7 +31,8 @@ public final class Math {
 
     public static long round(double a) {
         double below = floor(a);
-        return (long) (a - below >= 0.5 ? below + 1 : below);  // a + 0.5 would round where a has no bits to spare
+        return (
+            long) (a - below >= 0.5 ? below + 1 : below);  // a + 0.5 would round where a has no bits to spare
     }
 
     public static synchronized double random() {

@@ -5,7 +5,7 @@ final class Natural {
     private static final long LOW = 0xFFFFFFFFL;
 
     private int[] words;  // lowest first
-    private int count;    // of words in use: the last of them is not 0
+    private int count;  // of words in use: the last of them is not 0
 
     Natural(long value) {
         words = new int[8];

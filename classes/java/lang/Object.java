@@ -1,6 +1,8 @@
 package java.lang;
 
-/** The root of all classes. The order of the first three methods is fixed: the compiler finds them by slot. */
+/**
+ * The root of all classes. The order of the first three methods is fixed: the compiler finds them by slot.
+ */
 public class Object {
     public final native Class getClass();
 

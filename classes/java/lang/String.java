@@ -3,8 +3,8 @@ package java.lang;
 /**
  * The first three fields are fixed: the machine and the compiler read them.
  *
- * Every method tests its ranges before it touches a character: the compiler leaves out the bounds checks on char
- * arrays in this class, on the callers' arrays too.
+ * Every method tests its ranges before it touches a character: the compiler leaves out the bounds checks on
+ * char arrays in this class, on the callers' arrays too.
  */
 public final class String {
     private final char[] value;  // may be shared with other strings, never changes
@@ -155,7 +155,8 @@ public final class String {
     }
 
     public boolean regionMatches(boolean ignoreCase, int index, String s, int sIndex, int length) {
-        if (index < 0 || sIndex < 0 || index > (long) count - length || sIndex > (long) s.count - length) return false;
+        if (index < 0 || sIndex < 0 || index > (long) count - length || sIndex > (long) s.count - length)
+            return false;
         return matches(index, s, sIndex, length, ignoreCase);
     }
 
@@ -175,7 +176,9 @@ public final class String {
         return true;
     }
 
-    /** Below, at or above 0, as this string comes before, with or after `s` in the order of character codes. */
+    /**
+     * Below, at or above 0, as this string comes before, with or after `s` in the order of character codes.
+     */
     public int compareTo(String s) {
         int n = Math.min(count, s.count);
         char[] a = value;
@@ -293,9 +296,13 @@ public final class String {
 
     public static String valueOf(Object object) { return object == null ? "null" : object.toString(); }
     public static String valueOf(char[] chars) { return new String(chars); }
-    public static String valueOf(char[] chars, int offset, int count) { return new String(chars, offset, count); }
+    public static String valueOf(char[] chars, int offset, int count) {
+        return new String(chars, offset, count);
+    }
     public static String copyValueOf(char[] chars) { return new String(chars); }
-    public static String copyValueOf(char[] chars, int offset, int count) { return new String(chars, offset, count); }
+    public static String copyValueOf(char[] chars, int offset, int count) {
+        return new String(chars, offset, count);
+    }
     public static String valueOf(boolean b) { return b ? "true" : "false"; }
     public static String valueOf(char c) { return new String(0, 1, new char[] {c}); }
     public static String valueOf(int i) { return Integer.toString(i); }

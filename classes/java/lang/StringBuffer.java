@@ -1,6 +1,9 @@
 package java.lang;
 
-/** Final, and its `toString` and `indexOf` do nothing but answer: the compiler drops calls whose result is unused. */
+/**
+ * Final, and its `toString` and `indexOf` do nothing but answer: the compiler drops calls whose result is
+ * unused.
+ */
 public final class StringBuffer {
     private char[] value;
     private int count;

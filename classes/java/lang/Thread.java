@@ -34,9 +34,7 @@ public class Thread implements Runnable {
     }
 
     private static String nextName() {
-        synchronized (counters) {
-            return "Thread-" + unnamed++;
-        }
+        synchronized (counters) { return "Thread-" + unnamed++; }
     }
 
     public static native Thread currentThread();
@@ -45,7 +43,9 @@ public class Thread implements Runnable {
 
     public static native void sleep(long millis) throws InterruptedException;
 
-    public static void sleep(long millis, int nanos) throws InterruptedException { sleep(roundUp(millis, nanos)); }
+    public static void sleep(long millis, int nanos) throws InterruptedException {
+        sleep(roundUp(millis, nanos));
+    }
 
     /** The machine counts in whole milliseconds. */
     static long roundUp(long millis, int nanos) {
@@ -161,7 +161,9 @@ public class Thread implements Runnable {
         }
     }
 
-    public final void join(long millis, int nanos) throws InterruptedException { join(roundUp(millis, nanos)); }
+    public final void join(long millis, int nanos) throws InterruptedException {
+        join(roundUp(millis, nanos));
+    }
 
     public final String getName() { return String.valueOf(name); }
 

@@ -1,6 +1,9 @@
 package java.util;
 
-/** The compiler has bodies of its own for some of these methods, and reads the first two fields by their place. */
+/**
+ * The compiler has bodies of its own for some of these methods, and reads the first two fields by their
+ * place.
+ */
 public class Vector implements Cloneable {
     protected Object[] elementData;
     protected int elementCount;
@@ -16,7 +19,8 @@ public class Vector implements Cloneable {
     }
 
     private void check(int index) {
-        if (index < 0 || index >= elementCount) throw new ArrayIndexOutOfBoundsException(String.valueOf(index));
+        if (index < 0 || index >= elementCount)
+            throw new ArrayIndexOutOfBoundsException(String.valueOf(index));
     }
 
     public final synchronized int size() { return elementCount; }
@@ -62,7 +66,9 @@ public class Vector implements Cloneable {
         return -1;
     }
 
-    public final synchronized int lastIndexOf(Object element) { return lastIndexOf(element, elementCount - 1); }
+    public final synchronized int lastIndexOf(Object element) {
+        return lastIndexOf(element, elementCount - 1);
+    }
 
     public final synchronized int lastIndexOf(Object element, int from) {
         for (int i = from; i >= 0; i--) {
