@@ -202,7 +202,7 @@ static void back_to_first_call(methodblock *mb) {
     mb->fb.access &= ~ACC_MACHINE_COMPILED;
     mb->compile_status &= ~1u;
     mb->CompiledCode = static_cast<code_info *>(mb->code_info)->gates + 10;
-    set_first_call_invoker(mb);
+    set_first_call_invoker_again(mb);
 }
 
 void deregister_committed_code(committed_code *const *records, int n) {

@@ -52,3 +52,14 @@ void exchange_invoker(methodblock *mb, Slot Pair::*from, Slot Pair::*to) {
 
 void set_first_call_invoker(methodblock *mb) { exchange_invoker(mb, &Pair::interpreter, &Pair::first_call); }
 void set_interpreter_invoker(methodblock *mb) { exchange_invoker(mb, &Pair::first_call, &Pair::interpreter); }
+
+void set_first_call_invoker_again(methodblock *mb) {
+    if (!(mb->fb.access & ACC_NATIVE)) return set_first_call_invoker(mb);
+    // The machine says of which kind it is, in the order of native_pairs but for the last two.
+    const Pair *pairs = native_pairs[(mb->fb.access & ACC_SYNCHRONIZED) != 0];
+    const Pair *kind = vm.link_native2(mb)   ? &pairs[0]
+                       : vm.link_native1(mb) ? &pairs[2]
+                       : vm.link_jni(mb)     ? &pairs[1]
+                                             : nullptr;
+    if (kind) mb->invoker = vm.*(kind->first_call);
+}

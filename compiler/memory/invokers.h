@@ -6,3 +6,5 @@
 
 void set_first_call_invoker(methodblock *mb);   // a native method whose invoker is of no known kind keeps it
 void set_interpreter_invoker(methodblock *mb);  // the way back
+// Of a method whose compiled code is gone: a native method has lost its kind with its invoker.
+void set_first_call_invoker_again(methodblock *mb);
