@@ -19,15 +19,17 @@ FEATURES = {
     "recursion": "methods that call themselves",
     "objects": "fields of objects, virtual, interface and private calls",
     "floats": "float and double",
+    "classes": "small classes of their own, initialised and resolved at first use",
     "casts": "conversions between number types",
     "math": "methods of java.lang.Math with exact results",
     "exceptions": "try, catch and finally; indexes, divisors and references that may be wrong",
     "allocation": "new arrays and objects",
     "types": "instanceof and casts of references",
     "monitors": "synchronized blocks and methods",
+    "strings": "constants and concatenations",
 }
 LEVELS = {
-    "ints": {"longs", "arrays", "fields", "switches", "calls", "recursion", "objects", "casts"},
+    "ints": {"longs", "arrays", "fields", "switches", "calls", "recursion", "objects", "classes", "casts"},
     "all": set(FEATURES),
 }
 
@@ -102,6 +104,19 @@ NARROW = {"F": (-10, 10), "D": (-20, 20)}
 WIDE = {"F": (-70, 70), "D": (-500, 500)}
 LIMIT = {"F": (-120, 120), "D": (-1000, 1000)}
 BITS = {"F": 24, "D": 53}
+
+LATE_CLASSES = 8
+LATE_CLASS = """
+class @Late# {
+static int value = Generated.i1 += #;
+static {
+Generated.l0 ^= value;
+}
+int own = value + Generated.i2;
+
+static int call(int x) { return x * value; }
+}
+"""
 
 COST_LIMIT = 3000  # statements that one call may execute, about
 
@@ -266,6 +281,8 @@ class Writer:
         if type == "I":
             options += [
                 (2, "objects", lambda: self.object_call(depth - 1)),
+                (1, "classes", lambda: self.late(depth - 1)),
+                (1, "strings", lambda: self.string(depth - 1)),
                 (1, "types", lambda: self.type_test(depth - 1)),
                 (1, "arrays", lambda: Node("I", self.random.choice(["ia", "la", "iaa"]), ".length")),
                 (1, None, lambda: Node("I", "(", *self.increment(), ")")),
@@ -402,6 +419,20 @@ class Writer:
             self.random.choice(["Thing", "Special", "Callable"]),
             " ? 1 : 0)",
         )
+
+    def late(self, depth):
+        name = f"@Late{self.random.randrange(LATE_CLASSES)}"
+        if self.chance(40):
+            return Node("I", name, ".value")
+        if "allocation" in self.has and self.chance(30):
+            return Node("I", "new ", name, "().own")
+        return Node("I", name, ".call(", self.expression("I", depth), ")")
+
+    def string(self, depth):
+        if self.chance(40):
+            return Node("I", '"generated".charAt(', self.index(depth), ")")
+        operand = self.expression(self.random.choice(["I", "J"]) if "longs" in self.has else "I", depth)
+        return Node("I", '("x" + ', operand, self.random.choice([").length()", ").hashCode()"]))
 
     def condition(self, depth):
         type = self.number_type()
@@ -543,6 +574,8 @@ class Writer:
                 self.thing(2),
                 ";\n",
             )
+        if "arrays" in self.has and self.chance(4):
+            return Node("S", "za[", self.index(1), "] = ", self.condition(2), ";\n")
         target = self.pick(
             [
                 (8, None, lambda: self.variable(type, assigned=True)),
@@ -702,9 +735,9 @@ class Writer:
         self.method.cost = self.cost
         self.methods.append(self.method)
         declared = ", ".join(f"{JAVA[type]} {name}" for type, name in parameters)
-        return Node(
-            "M", f"\nstatic {JAVA[self.method.result]} {self.method.name}({declared}) {{\n", *parts, "}\n"
-        )
+        modifiers = "static synchronized" if "monitors" in self.has and self.chance(10) else "static"
+        head = f"\n{modifiers} {JAVA[self.method.result]} {self.method.name}({declared}) {{\n"
+        return Node("M", head, *parts, "}\n")
 
     def test(self, method):
         """Calls a method with different arguments; an exception is a result, too."""
@@ -740,6 +773,7 @@ def write_class(seed, count, chosen, size=8):
         *tests,
         *methods,
         "}\n",
+        *[Node("late", LATE_CLASS.replace("#", str(i))) for i in range(LATE_CLASSES) if "classes" in chosen],
     )
 
 

@@ -58,6 +58,7 @@ def only(tree, method):
     for part in tree.parts:
         if (
             isinstance(part, str)
+            or part.type == "late"
             or part in (bodies[name] for name in needed)
             or part.text().startswith(f"case {method}:")
         ):
@@ -71,7 +72,7 @@ def all_changes(tree):
 
     def visit(node):
         size = len(node.text())
-        if node.type in ("S", "declaration") and size:
+        if node.type in ("S", "declaration", "late") and size:
             changes.append((node, (), size))
         elif node.type in DEFAULTS and size > len(DEFAULTS[node.type]):
             changes.append((node, (DEFAULTS[node.type],), size - len(DEFAULTS[node.type])))
