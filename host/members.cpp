@@ -69,7 +69,7 @@ const exceptiontable *find_handler(const methodblock *mb, int pc, ExecEnv *ee) {
         if (pc < e->start_pc || pc > e->end_pc) continue;
         if (e->catchType == 0) return e;
         // A class that is not loaded yet cannot be one of the exception's.
-        const char *name = catch_name(mb->fb.clazz->constantpool, static_cast<uint16_t>(e->catchType));
+        const char *name = catch_name(mb->fb.clazz->constantpool, e->catchType);
         for (ClassClass *cb = class_of_object(ee->exception); cb; cb = cb->superclass) {
             if (strcmp(cb->name, name) == 0) return e;
         }

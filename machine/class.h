@@ -43,7 +43,7 @@ struct exceptiontable {
     int32_t end_pc;
     int32_t handler_pc;
     void *compiled_CatchFrame;  // in entry 0 the compiler's catch-frame table, else 0
-    int16_t catchType;          // constant-pool index, 0 = any
+    uint16_t catchType;         // constant-pool index, 0 = any
     int16_t reserved;
 };
 

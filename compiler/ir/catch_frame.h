@@ -27,7 +27,7 @@ struct cf_jit {
     int32_t end;      //
     int32_t handler;  // block, later its native address
     ccf *regions;     // in entry 0: one for each entry of the table
-    int16_t catchType;
+    uint16_t catchType;
     int16_t reserved;
 };
 

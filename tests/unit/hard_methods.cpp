@@ -4,6 +4,7 @@
 // interpreter. With an argument the program measures instead: how long pass 1 takes, by the length of the
 // method.
 
+#include <algorithm>
 #include <chrono>
 
 #include "ir/bytecodes.h"
@@ -104,6 +105,25 @@ void check(hard_method m, ExecEnv *ee) {
     }
 }
 
+// Catches the class whose entry is the last that a constant pool can have.
+hard_method last_constant(ExecEnv *ee) {
+    constexpr int LAST = 65534;
+    ClassClass *cb = host::find_class("Corners", ee);
+    auto *pool = host::allocate<cp_item>(LAST + 1);
+    auto *types = host::allocate<uint8_t>(sizeof cb + LAST + 1) + sizeof cb;
+    std::copy_n(cb->constantpool, cb->constantpool_count, pool);
+    std::copy_n(cb->constantpool[0].types, cb->constantpool_count, types);
+    pool[0].types = types;
+    host::pool_class(pool) = cb;
+    pool[LAST].clazz = host::find_class("java/lang/ArithmeticException", ee);
+    types[LAST] = CONSTANT_Class | CONSTANT_RESOLVED;
+    cb->constantpool = pool;
+    cb->constantpool_count = LAST + 1;
+    return {"last constant",
+            {opc_iconst_1, opc_iconst_0, opc_idiv, opc_ireturn, opc_pop, opc_iload_0, opc_ireturn},
+            {{0, 2, 4, nullptr, LAST, 0}}};
+}
+
 // ---- Measurement
 
 double milliseconds(hard_method m, ExecEnv *ee) {
@@ -135,6 +155,7 @@ int test(ExecEnv *ee) {
     check(nested_regions(255), ee);
     check(continues(65535), ee);
     check(subroutine_calls(65535), ee);
+    check(last_constant(ee), ee);
     return finish();
 }
 
