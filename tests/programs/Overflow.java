@@ -25,11 +25,21 @@ public class Overflow {
         synchronizedly();
     }
 
+    /** What is not released on the way up stops the next thread that comes here. */
+    private static void locking(int n) {
+        synchronized (Overflow.class) {
+            synchronized (Check.class) {
+                locking(n + 1);
+            }
+        }
+    }
+
     private static String dive(int kind) {
         try {
             if (kind == 0) endless(0);
             if (kind == 1) wide(0, 0, "x");
             if (kind == 2) new Overflow().synchronizedly();
+            if (kind == 3) locking(0);
             return "came back";
         } catch (StackOverflowError e) {
             return "overflow";
@@ -39,15 +49,15 @@ public class Overflow {
     private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
 
     public static void main(String[] args) throws InterruptedException {
-        for (int i = 0; i < 9; i++) {
-            Check.equal("dive " + i, dive(i % 3), "overflow");
+        for (int i = 0; i < 12; i++) {
+            Check.equal("dive " + i, dive(i % 4), "overflow");
             Check.equal("life goes on", fibonacci(15), 610);
         }
         Check.that("depth " + depth, depth > 1000);
 
         Thread[] threads = new Thread[4];
         for (int i = 0; i < threads.length; i++) {
-            final int kind = i % 3;
+            final int kind = i;
             threads[i] = new Thread() {
                 public void run() {
                     Check.equal("dive in a thread", dive(kind) + dive(kind), "overflowoverflow");
