@@ -1,5 +1,6 @@
 // Finds classes: in the table of loaded ones, or as files on the class path, which it loads and publishes.
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -123,6 +124,16 @@ ClassClass *load(const char *name, ExecEnv *ee) {
     return cb;
 }
 
+// Reads without the lock what is never changed once it is there.
+template <typename Make>
+ClassClass *made_once(ClassClass *&place, Make make) {
+    std::atomic_ref published(place);
+    if (ClassClass *cb = published.load(std::memory_order_acquire)) return cb;
+    ClassLock lock;
+    if (!place) published.store(make(), std::memory_order_release);
+    return place;
+}
+
 // A class record for type tests and constant-pool entries. Its methods are java/lang/Object's.
 ClassClass *make_array_class(const std::string &name, int type, ClassClass *element) {
     ClassClass *cb = allocate<ClassClass>();
@@ -177,24 +188,16 @@ ClassClass *find_class(const char *name, ExecEnv *ee) {
 }
 
 ClassClass *array_class(ClassClass *element, ExecEnv *) {
-    if (element->host_data) return static_cast<ClassClass *>(element->host_data);
-    ClassLock lock;
-    if (!element->host_data) {
+    return made_once(reinterpret_cast<ClassClass *&>(element->host_data), [&] {
         std::string name = element->name;
-        element->host_data =
-            make_array_class(*element->name == '[' ? "[" + name : "[L" + name + ";", T_OBJECT, element);
-    }
-    return static_cast<ClassClass *>(element->host_data);
+        return make_array_class(*element->name == '[' ? "[" + name : "[L" + name + ";", T_OBJECT, element);
+    });
 }
 
 ClassClass *primitive_array_class(int type) {
-    if (!primitive_arrays[type]) {
-        ClassLock lock;
-        static const char *const names[] = {"[Z", "[C", "[F", "[D", "[B", "[S", "[I", "[J"};
-        if (!primitive_arrays[type])
-            primitive_arrays[type] = make_array_class(names[type - T_BOOLEAN], type, nullptr);
-    }
-    return primitive_arrays[type];
+    static const char *const names[] = {"[Z", "[C", "[F", "[D", "[B", "[S", "[I", "[J"};
+    return made_once(primitive_arrays[type],
+                     [&] { return make_array_class(names[type - T_BOOLEAN], type, nullptr); });
 }
 
 ClassClass *class_of_object(const Object *o) {

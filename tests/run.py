@@ -158,6 +158,8 @@ def main():
         )
         for level, seeds in RANDOM_METHODS
     ]
+    stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "40"]
+    jobs.append(("stress", test_unit, stress))
     jobs += [
         (source.stem, test_program, Program(build, source))
         for source in sorted(sources)

@@ -4,6 +4,7 @@
 // Up to three attempts are made, at level 2, 1 and 0. All state of an attempt lies in its record and its
 // pools and goes with it; only the method's `committed_code` record and its chain of code memory stay.
 
+#include <atomic>
 #include <new>
 
 #include "control/compiling.h"
@@ -45,6 +46,7 @@ static void install(committed_code *record, methodblock *mb, const compile_frame
     register_committed_code(record, mb, frame->code_start, frame->code_end);
     mb->compile_status |= transfer_point ? MBSTATUS_COMPILED | MBSTATUS_TRANSFER_ENTRY : MBSTATUS_COMPILED;
     mb->CompiledCode = frame->entry;
+    std::atomic_thread_fence(std::memory_order_release);  // who sees the mark calls the code, without a lock
     mb->fb.access |= ACC_MACHINE_COMPILED;
     mb->invoker = frame->invoker;
 }
