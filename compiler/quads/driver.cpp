@@ -65,6 +65,7 @@ static const struct {
     {13, reorder_blocks},
     {14, find_loops_again},
     {0, find_live_locals},
+    {0, [](methodinformation *minfo, dfq_attr *) { return remove_local_copies(minfo); }},
     {27, dataflow_athrow},
     {30, count_locals},
     {31, compact_method_table},

@@ -5,4 +5,5 @@
 
 int generate_quadruple(methodinformation *minfo);
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
+int remove_local_copies(methodinformation *minfo);
 int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

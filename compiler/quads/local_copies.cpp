@@ -1,0 +1,240 @@
+// Takes away copies that a block makes for itself.
+//
+// Every value of the operand stack has become a local, so most operations are surrounded by copies: load,
+// load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
+// operation whose result is only stored writes where the store does.
+//
+// Needs and keeps the marks of last uses and the live sets.
+
+#include <algorithm>
+
+#include "quads/dataflow.h"
+#include "quads/passes.h"
+#include "trace/trace.h"
+
+namespace {
+
+struct Words {
+    int first, n;
+    bool overlap(const Words &other) const {
+        return first < other.first + other.n && other.first < first + n;
+    }
+};
+Words words_of(const dunit *operand) {
+    return {data_dunit(operand), is_local_dunit(operand) ? 1 + IS_2WORD(Get_type_dunit(operand)) : 0};
+}
+
+bool is_same_value(const dunit *a, const dunit *b) {
+    return is_local_dunit(b) && data_dunit(a) == data_dunit(b) &&
+           is_fp_type(Get_type_dunit(a)) == is_fp_type(Get_type_dunit(b)) && words_of(a).n == words_of(b).n;
+}
+
+bool is_literal(const dunit *operand) {
+    const MemClass memclass = Get_memclass_dunit(operand);
+    return memclass >= MC_POS_LITERAL && memclass <= MC_IMM_LITERAL;
+}
+
+bool is_copy(const cattr *c) {
+    switch (Get_OPC(c)) {
+        case OPC_ILOAD:
+        case OPC_ISTORE:
+        case OPC_IMOVE:
+        case OPC_ICONST:
+        case OPC_ALOAD:
+        case OPC_ASTORE:
+        case OPC_AMOVE:
+        case OPC_ACONST:
+        case OPC_LLOAD:
+        case OPC_LSTORE:
+        case OPC_LMOVE:
+        case OPC_FLOAD:
+        case OPC_FSTORE:
+        case OPC_FMOVE:
+        case OPC_DLOAD:
+        case OPC_DSTORE:
+        case OPC_DMOVE:
+            return !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) && is_local_dunit(dest_cattr(c));
+        default:
+            return false;
+    }
+}
+
+void mark_last_use(dunit *operand, bool last) {
+    operand->u.tag = last ? operand->u.tag | TAG_LASTUSE : operand->u.tag & ~TAG_LASTUSE;
+}
+
+struct Block {
+    const methodinformation *minfo;
+    const bbattribute *bb;
+
+    cattr *at(int i) const { return bb->code[i]; }
+
+    bool may_reach_handler(const cattr *c) const { return Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c); }
+    bool is_handler_live(const dunit *local) const {
+        const uint32_t *live = set_of(minfo->handler_live_locals, minfo->nlocals + 3);
+        const Words words = words_of(local);
+        for (int i = words.first; i < words.first + words.n; ++i)
+            if (live[i / 32] & 0x80000000u >> i % 32) return true;
+        return false;
+    }
+
+    // The position of the copy's last reader; the copy's own without one; or -1 when somebody may still read
+    // it behind a change of the original or behind the block.
+    int last_reader(int copy) const {
+        const dunit *value = dest_cattr(at(copy)), *original = src1_cattr(at(copy));
+        int reader = copy;
+        if (Get_lastuse_tag(tag_dunit(value))) return reader;
+        for (int i = copy + 1; i < bb->n_code; ++i) {
+            cattr *c = at(i);
+            if (Get_REMOVED(c)) continue;
+            if (may_reach_handler(c) && is_handler_live(value)) return -1;
+            bool fits = true, last = false;
+            for_each_source(c, [&](const dunit *source) {
+                if (!words_of(source).overlap(words_of(value))) return;
+                fits &= is_same_value(value, source) && (!is_literal(original) || takes(c, source, original));
+                last |= Get_lastuse_tag(tag_dunit(source));
+                reader = i;
+            });
+            if (!fits) return -1;
+            if (last || is_same_value(value, dest_cattr(c))) return reader;
+            const Words written = words_of(dest_cattr(c));
+            if (written.overlap(words_of(value)) || written.overlap(words_of(original))) return -1;
+        }
+        return -1;
+    }
+
+    // Whether the operation takes a constant in this place. A large one needs the operation's one word for
+    // it.
+    static bool takes(const cattr *c, const dunit *source, const dunit *literal) {
+        const bool is_small = Get_memclass_dunit(literal) <= MC_NEG_LITERAL;
+        switch (Get_OPC(c)) {
+            case OPC_IOP2:
+            case OPC_ICMP2: {
+                const dunit *other = source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c);
+                if (is_literal(other) || is_same_value(source, other)) return false;
+                break;
+            }
+            case OPC_ISTORE:
+            case OPC_IMOVE:
+            case OPC_ASTORE:
+            case OPC_AMOVE:
+            case OPC_IRETURN:
+            case OPC_ARETURN:
+            case OPC_IARGCOPY:
+            case OPC_AARGCOPY:
+            case OPC_NEWARRAY:
+            case OPC_ANEWARRAY:
+                break;
+            case OPC_SIZECHECK:
+                return is_small && source == src1_cattr(c);
+            case OPC_IALOAD:
+            case OPC_LALOAD:
+            case OPC_FALOAD:
+            case OPC_DALOAD:
+            case OPC_AALOAD:
+            case OPC_IPUTFIELD:
+            case OPC_APUTFIELD:
+                return is_small && source == src2_cattr(c);
+            case OPC_IASTORE:
+            case OPC_LASTORE:
+            case OPC_FASTORE:
+            case OPC_DASTORE:
+            case OPC_AASTORE:
+                return is_small && source != src_srcs(srcs_cattr(const_cast<cattr *>(c)));
+            case OPC_IPUTSTATIC:
+            case OPC_APUTSTATIC:
+                return is_small;
+            default:
+                return false;
+        }
+        return is_small || !Get_IMM32_OCCUPIED(c);
+    }
+
+    // The readers up to `last` read the original.
+    void forward(int copy, int last) const {
+        cattr *c = at(copy);
+        const dunit value = *dest_cattr(c), original = *src1_cattr(c);
+        const bool literal = is_literal(&original);
+        bool dies = Get_lastuse_tag(tag_dunit(&original));
+        dunit *latest = nullptr;
+        for (int i = copy + 1; i <= last; ++i) {
+            if (Get_REMOVED(at(i))) continue;
+            for_each_source(at(i), [&](dunit *source) {
+                if (!literal && is_local_dunit(source) && words_of(source).overlap(words_of(&original))) {
+                    dies |= Get_lastuse_tag(tag_dunit(source));
+                    mark_last_use(source, false);
+                    latest = source;
+                }
+                if (!is_local_dunit(source) || !is_same_value(&value, source)) return;
+                set_memclass(source->u, Get_memclass_dunit(&original));
+                source->u.d = original.u.d;
+                mark_last_use(source, false);
+                latest = source;
+                if (literal && Get_memclass_dunit(&original) > MC_NEG_LITERAL) Set_IMM32(at(i), Get_IMM32(c));
+            });
+        }
+        if (latest && !literal) mark_last_use(latest, dies);
+        keep_overwritten(at(last));
+        remove(c);
+    }
+
+    // The operation whose result is only read by the copy, or null.
+    cattr *producer(int copy) const {
+        const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
+        if (!is_local_dunit(value) || !Get_lastuse_tag(tag_dunit(value))) return nullptr;
+        for (int i = copy - 1; i >= 0; --i) {
+            cattr *c = at(i);
+            if (Get_REMOVED(c)) continue;
+            const dunit *made = dest_cattr(c);
+            if (words_of(made).overlap(words_of(value))) {
+                const bool fits =
+                    is_same_value(value, made) && Get_type_dunit(made) == Get_type_dunit(target);
+                return fits && !receives_argument(c) ? c : nullptr;
+            }
+            if (words_of(made).overlap(words_of(target))) return nullptr;
+            bool reads = false;
+            for_each_source(c, [&](const dunit *source) {
+                reads |=
+                    words_of(source).overlap(words_of(value)) || words_of(source).overlap(words_of(target));
+            });
+            // A handler still finds the old value.
+            if (reads || may_reach_handler(c)) return nullptr;
+        }
+        return nullptr;
+    }
+
+    // A local that an operation reads and writes goes on living.
+    static void keep_overwritten(cattr *c) {
+        const Words written = words_of(dest_cattr(c));
+        for_each_source(c, [&](dunit *source) {
+            if (written.overlap(words_of(source))) mark_last_use(source, false);
+        });
+    }
+
+    static bool receives_argument(const cattr *c) {
+        return Get_OPC(c) == OPC_ILOCALCOPY || Get_OPC(c) == OPC_LLOCALCOPY || Get_OPC(c) == OPC_ALOCALCOPY;
+    }
+
+    static void remove(cattr *c) { c->quadruple.quad_flags |= QF_REMOVED; }
+};
+
+}  // namespace
+
+int remove_local_copies(methodinformation *minfo) {
+    if (Is_no_livevar_minfo(minfo) || minfo->option_b & B_NQCOPYPROPA) return 0;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        const Block block = {minfo, bb};
+        for (int i = 0; i < bb->n_code; ++i) {
+            cattr *c = bb->code[i];
+            if (!is_copy(c)) continue;
+            if (const int last = block.last_reader(i); last >= 0) {
+                block.forward(i, last);
+            } else if (cattr *producer = block.producer(i)) {
+                *dest_cattr(producer) = *dest_cattr(c);
+                Block::keep_overwritten(producer);
+                Block::remove(c);
+            }
+        }
+    }
+    return 0;
+}
