@@ -197,7 +197,7 @@ class Writer:
         )
 
     def index(self, depth):
-        if "exceptions" in self.has and self.chance(4):
+        if "exceptions" in self.has and self.chance(1):
             return self.expression("I", depth)
         if self.counters and self.chance(40):
             return Node("I", self.random.choice(self.counters), " & 7", fixed=True)
@@ -246,7 +246,7 @@ class Writer:
                     1,
                     "types",
                     lambda: Node("O", "((Special) ", self.thing(depth - 1), ")")
-                    if "exceptions" in self.has
+                    if "exceptions" in self.has and self.chance(20)
                     else self.thing(0),
                 ),
             ]

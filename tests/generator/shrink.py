@@ -42,27 +42,22 @@ def shrink(tree, method, kind, machine):
 
 
 def only(tree, method):
-    """The class with nothing but this method's test and what it calls."""
-    bodies = {}
+    """The class with nothing but this method's test and what it needs."""
+    named = {}  # methods and small classes
     for part in tree.parts:
-        if isinstance(part, Node) and part.type == "M":
-            bodies[re.search(r" ([mt]\d+)\(", part.text())[1]] = part
+        if isinstance(part, Node) and part.type in ("M", "late") and part.parts:
+            named[re.search(r"\b([mt]\d+|Late\d+)\b", part.text())[1]] = part
     needed, open_names = set(), [f"t{method}"]
     while open_names:
         name = open_names.pop()
-        if name in needed or name not in bodies:
-            continue
-        needed.add(name)
-        open_names += re.findall(r"\b(m\d+)\(", bodies[name].text())
-    parts = []
-    for part in tree.parts:
-        if (
-            isinstance(part, str)
-            or part.type == "late"
-            or part in (bodies[name] for name in needed)
-            or part.text().startswith(f"case {method}:")
-        ):
-            parts.append(part)
+        if name in named and named[name] not in needed:
+            needed.add(named[name])
+            open_names += re.findall(r"\b(m\d+|Late\d+)\b", named[name].text())
+    parts = [
+        part
+        for part in tree.parts
+        if isinstance(part, str) or part in needed or part.text().startswith(f"case {method}:")
+    ]
     return Node("class", *parts)
 
 
