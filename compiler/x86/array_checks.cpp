@@ -59,11 +59,11 @@ void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_de
     const int object = read_operand(ia, value, RM_EAX), clazz = read_operand(ia, element_class, RM_EDX);
     release(ia, object);
     release(ia, clazz);
+    invalidate_lastuse_oprnd(ia, element_class);  // both stay in their registers, but need no home
+    invalidate_lastuse_oprnd(ia, value);
     _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
     _flush_fp_regs(ia);
     gen_call_runtime(ia, ofs_jit_aastore_is_instance_of);
     gen_test_gr_gr(ia, EAX, EAX);
     gen_throw_if(ia, JMP_EQ, EXC_ARRAY_STORE);
-    invalidate_lastuse_oprnd(ia, element_class);
-    invalidate_lastuse_oprnd(ia, value);
 }

@@ -88,6 +88,7 @@ static void gen_block_monitor_exit(inst_attr *ia) {
 void gen_monitor(inst_attr *ia, const op_desc &object, cattr **slot) {
     if (throws_on_null(ia, object)) return;
     release(ia, read_operand(ia, object, reg_mask(OBJECT)));
+    invalidate_lastuse_oprnd(ia, object);
     _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
     _flush_fp_regs(ia);
     UnscheduledCode here(ia);
@@ -95,7 +96,6 @@ void gen_monitor(inst_attr *ia, const op_desc &object, cattr **slot) {
         gen_block_monitor_enter(ia);
     else
         gen_block_monitor_exit(ia);
-    invalidate_lastuse_oprnd(ia, object);
 }
 
 // ================ Inlined methods

@@ -24,10 +24,11 @@ static ClassClass *class_named_by(const inst_attr *ia, const cattr *c) {
 
 // ================ Calls of the runtime
 
-// The arguments are in eax, edx and ecx.
-static void call_allocation(inst_attr *ia, int slot, const op_desc &dst,
+// The arguments are in eax, edx and ecx, `count` among them.
+static void call_allocation(inst_attr *ia, int slot, const op_desc &dst, const op_desc &count,
                             std::initializer_list<int> arguments) {
     for (int reg : arguments) release(ia, reg);
+    invalidate_lastuse_oprnd(ia, count);  // its value stays in the register, but needs no home
     _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
     _flush_fp_regs(ia);
     gen_call_runtime(ia, slot);
@@ -39,14 +40,14 @@ static void call_allocation(inst_attr *ia, int slot, const op_desc &dst,
 void gen_new(inst_attr *ia, const op_desc &dst, cattr **slot) {
     const cattr *c = *slot;
     if (!Is_UnResolve(c))
-        return call_allocation(ia, ofs_jit_newobject, dst,
+        return call_allocation(ia, ofs_jit_newobject, dst, VACANT_OP,
                                {load_constant(ia, intptr_t(class_named_by(ia, c)), RM_EAX)});
     gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
 }
 
 void gen_newarray(inst_attr *ia, const op_desc &dst, const op_desc &count, cattr **slot) {
     const int n = read_operand(ia, count, RM_EDX);
-    call_allocation(ia, ofs_jit_newarray, dst, {load_constant(ia, (*slot)->index, RM_EAX), n});
+    call_allocation(ia, ofs_jit_newarray, dst, count, {load_constant(ia, (*slot)->index, RM_EAX), n});
 }
 
 // The routine takes the class from the constant pool.
@@ -55,7 +56,7 @@ void gen_anewarray(inst_attr *ia, const op_desc &dst, const op_desc &count, catt
     jit_assert(c->index != 0);
     const int n = read_operand(ia, count, RM_EDX);
     const int pool = load_constant(ia, intptr_t(pool_of(ia)), RM_ECX);
-    call_allocation(ia, Is_UnResolve(c) ? ofs_jit_anewarray : ofs_jit_anewarray_quick, dst,
+    call_allocation(ia, Is_UnResolve(c) ? ofs_jit_anewarray : ofs_jit_anewarray_quick, dst, count,
                     {load_constant(ia, c->index, RM_EAX), pool, n});
 }
 
