@@ -18,7 +18,13 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
     jsr->exit_image = wmem_new<trace_entry>(minfo->wsid, maxstack);
     uint8_t *doubles = wmem_new<uint8_t>(minfo->wsid, maxstack);
 
+    // Where the ret is on the method's own list, since a handler leads there too, nothing but the return
+    // address is gone.
     bool returned = false;
+    jsr->exit_trace_index = sim.trace - 1;
+    jsr->exit_int_index = sim.ints - 1;
+    jsr->exit_fp_index = sim.fps;
+    copy_entries(jsr->exit_image, sim.image, sim.trace - 1, true);
     int lowest = sim.trace;
     for (int i = 0; i < jsr->n_dfs_list; i++) {
         const int id = jsr->dfs_list[i];
@@ -31,12 +37,12 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
             return 1;
         lowest = std::min<int>(lowest, bb->min_trace_stack_index);
 
-        if (!returned) {  // without a ret the last block's state counts
+        if (!returned && bb->n_code > 0 && Is_ret_cattr(last_code_bbattr(bb))) {
+            returned = true;
             copy_entries(jsr->exit_image, image, trace, true);
             jsr->exit_trace_index = trace;
             jsr->exit_int_index = ints;
             jsr->exit_fp_index = fps;
-            returned = bb->n_code > 0 && Is_ret_cattr(last_code_bbattr(bb));
         }
         for (int j = 0; j < bb->n_fwd_entry; j++) {
             bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, j));

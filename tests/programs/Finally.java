@@ -135,6 +135,23 @@ public class Finally {
         return i + d + l + f;
     }
 
+    /** The handler in the finally block shares its end; what follows needs as much of the stack as the method has. */
+    private static int guarded(int a, int b) {
+        try {
+            a += b;
+        } finally {
+            try {
+                a /= b;
+                if (a > 100) return a;
+            } catch (ArithmeticException e) {
+                a = 50;
+            } finally {
+                a++;
+            }
+        }
+        return a + (b + (a - (b + (a * (b + (a - b))))));
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("return", leave(0), 1);
         expect("return", "a0 b c d f");
@@ -159,6 +176,10 @@ public class Finally {
         expect("kept values", "long double string");
 
         Check.equal("written in finally", written(1, 3, 1L << 40, 2), 12 + 7 - 1099511627777.0 + 0.5);
+
+        Check.equal("return from finally", guarded(399, 3), 134);
+        Check.equal("division in finally", guarded(7, 0), 51 + (51 - 51 * 51));
+        Check.equal("through finally", guarded(4, 2), 4 + (2 + (4 - (2 + 4 * (2 + (4 - 2))))));
 
         Check.equal("return from synchronized", locked(0), 1);
         free("return");
