@@ -11,8 +11,10 @@ LEVEL is "ints" or "all", and may add or leave out features: "ints+floats", "all
 """
 
 import argparse
+import ctypes
 import os
 import shutil
+import signal
 import sys
 from concurrent.futures import ProcessPoolExecutor, ThreadPoolExecutor
 from itertools import repeat
@@ -101,6 +103,11 @@ def check_batch(options, chosen, seeds):
     return failures
 
 
+def end_with_parent():
+    """A worker of a killed run would wait for ever."""
+    ctypes.CDLL(None).prctl(1, signal.SIGTERM)  # PR_SET_PDEATHSIG
+
+
 def write_only(options, chosen, seeds):
     machine = Machine(options.build, options.write)
     print(
@@ -137,7 +144,7 @@ def main():
     options.scratch = options.build / "generated" / str(os.getpid())
     batches = [seeds[i : i + CLASSES_A_RUN] for i in range(0, len(seeds), CLASSES_A_RUN)]
     failures = {}
-    with ProcessPoolExecutor() as pool:
+    with ProcessPoolExecutor(initializer=end_with_parent) as pool:
         for batch, found in zip(batches, pool.map(check_batch, repeat(options), repeat(chosen), batches)):
             for item, (kind, text) in found.items():
                 print(f"{item} {kind}: {text}", flush=True)
