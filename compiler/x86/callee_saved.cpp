@@ -29,9 +29,9 @@ static void print_registers(const inst_attr *ia, uint32_t mask) {
 void init_use_regs(inst_attr *ia) {
     jit_assert(ia->pass == 1 || ia->pass == 2);
     instgenattribute_md &md = ia->md;
-    // Whoever catches an exception from a call restores no register: what the frames in between saved is lost
-    // with them. So a method that calls saves all four.
-    const bool saves_used = ia->pass == 2 && (unwind_stack || ia->minfo->n_invoke == 0);
+    // A handler is entered without restoring registers: what the frames in between have saved is lost with them.
+    // So a method with handlers saves all four for its caller.
+    const bool saves_used = ia->pass == 2 && (unwind_stack || ia->mb->exception_table_length == 0);
     md.callee_saved = saves_used ? md.USE_REGS & CALLEE_SAVED_REGS : CALLEE_SAVED_REGS;
     md.n_callee_saved = std::popcount(md.callee_saved);
     print_codefile_ia(ia, "init_use_regs: n_invoke=%d, n_callee_saved=%d (%02xh): ", ia->minfo->n_invoke,
