@@ -26,6 +26,7 @@ struct loopattribute {
     // ---- the level's locals, the most used first
     local_entry *int_local_tbl, *fp_local_tbl;
     int16_t n_int_local, n_fp_local;
+    int16_t max_inner_ints;  // words of integers that are alive at once and not at the level's entry
 };
 
 struct loopinformation {

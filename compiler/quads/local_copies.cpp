@@ -218,6 +218,18 @@ struct Block {
     static void remove(cattr *c) { c->quadruple.quad_flags |= QF_REMOVED; }
 };
 
+// A check of an index right behind the load of the length takes it from memory.
+void fold_length(const bbattribute *bb, int check) {
+    int load = check - 1;
+    while (load >= 0 && Get_REMOVED(bb->code[load])) --load;
+    dunit *length = src2_cattr(bb->code[check]);
+    if (load < 0 || Get_OPC(bb->code[load]) != OPC_ARRAYLENGTH || is_literal(src1_cattr(bb->code[load])))
+        return;
+    const dunit *index = src1_cattr(bb->code[check]);
+    if (!is_same_value(length, dest_cattr(bb->code[load])) || is_same_value(length, index)) return;
+    if (Get_lastuse_tag(tag_dunit(length))) length->u.tag |= TAG_FROM_MEMORY;
+}
+
 }  // namespace
 
 int remove_local_copies(methodinformation *minfo) {
@@ -226,6 +238,7 @@ int remove_local_copies(methodinformation *minfo) {
         const Block block = {minfo, bb};
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
+            if (Get_OPC(c) == OPC_SIZECHECK && !Get_REMOVED(c)) fold_length(bb, i);
             if (!is_copy(c)) continue;
             if (const int last = block.last_reader(i); last >= 0) {
                 block.forward(i, last);

@@ -90,8 +90,7 @@ struct LevelEntry {
     }
 };
 
-// The most used locals, in the registers where they are now if possible. A local that is dead here takes its
-// part of the registers later, inside the level.
+// The most used locals, in the registers where they are now if possible.
 void assign_int_registers(LevelEntry &e, const loopattribute *level) {
     const reg_info before = *e.state;
     for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) drop_ireg(e.state, reg);
@@ -99,8 +98,8 @@ void assign_int_registers(LevelEntry &e, const loopattribute *level) {
     int n_homeless = 0;
     for (int i = 0; i < level->n_int_local && e.room > 0; ++i) {
         const local_entry &local = level->int_local_tbl[i];
-        --e.room;
         if (!e.is_live(local.idx)) continue;
+        --e.room;
         const int reg = query_int_oprnd(e.ia, {OP_KIND_LOCAL, OP_TYPE_INT, 0, local.idx, nullptr});
         if (reg >= 0 && is_set(e.regs, reg))
             e.assign(reg, local.idx,
@@ -156,7 +155,10 @@ void assign_fp_registers(LevelEntry &e, const loopattribute *level) {
 reg_info *level_entry_state(inst_attr *ia, const bbattribute *to, const loopattribute *level) {
     const bool calls = holds_calls(level);
     const uint32_t regs = calls ? CALLEE_SAVED_REGS : ANY_REG;
-    LevelEntry e = {ia, to, state_for(ia, to), regs, __builtin_popcount(regs)};
+    // Calls leave the other three to the level's own values.
+    const int own = calls ? level->max_inner_ints - 3 : std::max<int>(level->max_inner_ints, 2);
+    const int n_regs = __builtin_popcount(regs);
+    LevelEntry e = {ia, to, state_for(ia, to), regs, std::clamp(n_regs - own, 1, n_regs)};
     if (level->int_local_tbl) assign_int_registers(e, level);
     if (calls || !level->fp_local_tbl)
         drop_fp_stack(e.state);

@@ -8,13 +8,17 @@
 #include <algorithm>
 #include <climits>
 
+#include "ir/registers.h"
 #include "memory/pool.h"
+#include "quads/dataflow.h"
 #include "regs/stack_regs.h"
 #include "trace/trace.h"
 
 // ================ Uses in a block
 
 namespace {
+
+bool is_member(const uint32_t *set, int local) { return set[local / 32] & 0x80000000u >> local % 32; }
 
 struct Uses {
     methodinformation *minfo;
@@ -91,12 +95,48 @@ void count_all_uses(methodinformation *minfo) {
 
 // ================ Loops
 
+// How many registers the level's own values take beside those that live through all its rounds.
+int count_inner_ints(const methodinformation *minfo, const loopattribute *level) {
+    if (Is_no_livevar_minfo(minfo) || level->ent == 0) return NUMBER_OF_INT_WORK_REG;
+    const int n_bits = minfo->nlocals + 3;
+    const uint32_t *through = set_of(a_bb_minfo(minfo, level->ent)->entry_live_locals, n_bits);
+    uint32_t *live = wmem_new<uint32_t>(minfo->wsid_local, set_words(n_bits));
+    const local_entry *ints = level->int_local_tbl;
+    int most = 0;
+    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
+        std::copy_n(set_of(bb->entry_live_locals, n_bits), set_words(n_bits), live);
+        int n = 0;
+        for (int i = 0; i < level->n_int_local; i++)
+            n += is_member(live, ints[i].idx) && !is_member(through, ints[i].idx);
+        const auto change = [&](const dunit *operand, bool alive) {
+            if (!is_local_dunit(operand) || is_fp_type(Get_type_dunit(operand))) return;
+            for (int i = 0; i <= IS_2WORD(Get_type_dunit(operand)); i++) {
+                const int local = data_dunit(operand) + i;
+                if (is_member(through, local) || is_member(live, local) == alive) continue;
+                live[local / 32] ^= 0x80000000u >> local % 32;
+                n += alive ? 1 : -1;
+            }
+        };
+        for (int i = 0; i < bb->n_code; i++) {
+            cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            for_each_source(c, [&](const dunit *source) {
+                if (Get_lastuse_tag(tag_dunit(source))) change(source, false);
+            });
+            if (!Get_lastuse_tag(tag_dunit(dest_cattr(c)))) change(dest_cattr(c), true);
+            most = std::max(most, n);
+        }
+    }
+    return most;
+}
+
 void make_level_tables(methodinformation *minfo, loopattribute *level) {
     const region_tables t = region_local_tbl(minfo, {level->bb_table, size_t(level->n_bb)}, true);
     level->int_local_tbl = t.ints;
     level->fp_local_tbl = t.fps;
     level->n_int_local = t.n_int;
     level->n_fp_local = t.n_fp;
+    level->max_inner_ints = count_inner_ints(minfo, level);
     print_debugfile_minfo(minfo, "=========== local table dump loop(new), level %d =========== \n",
                           level->level);
     dump_region_tables(minfo, t);

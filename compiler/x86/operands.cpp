@@ -6,6 +6,8 @@
 #include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
+#include "x86/accesses.h"
+#include "x86/sources.h"
 #include "x86/x86.h"
 
 // ================ From the quadruple form
@@ -103,12 +105,33 @@ void invalidate_lastuse_oprnd(inst_attr *ia, const op_desc &op) {
 
 // ================ Memory operands
 
-// Only operands marked as such come from memory, and no pass marks any yet.
-cattr **memop_is_used(inst_attr *, const op_desc &op, cattr **) {
-    jit_assert(!is_op_local(op) || !op.origin || !(tag_dunit(op.origin) & TAG_FROM_MEMORY));
-    return nullptr;
+static bool is_folded(const dunit *source) { return source && tag_dunit(source) & TAG_FROM_MEMORY; }
+
+// The load stands before the operation in the same block.
+cattr **memop_is_used(inst_attr *, const op_desc &op, cattr **slot) {
+    if (!is_op_local(op) || !is_folded(op.origin)) return nullptr;
+    do --slot;
+    while (Get_REMOVED(*slot) || !is_local_dunit(dest_cattr(*slot)) || GET_DEST(*slot) != op.value);
+    return slot;
 }
-bool memop_will_be_used(inst_attr *, const op_desc &, cattr **) { return false; }
+
+bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    while (is_op_local(dst) && ++slot < bb->code + bb->n_code) {
+        if (Get_REMOVED(*slot)) continue;
+        const auto holds = [&dst](const dunit *operand) {
+            const int first = data_dunit(operand);
+            return is_local_dunit(operand) && first <= dst.value &&
+                   dst.value <= first + IS_2WORD(Get_type_dunit(operand));
+        };
+        const dunit *reader = nullptr;
+        for_each_source(*slot, [&](const dunit *source) {
+            if (holds(source)) reader = source;
+        });
+        if (reader || holds(dest_cattr(*slot))) return is_folded(reader);
+    }
+    return false;
+}
 
 // Address of a small constant among the runtime's: floats 0, 1, 2, then doubles 0, 1.
 static uint32_t fp_constant_address(const op_desc &op) {
@@ -118,7 +141,12 @@ static uint32_t fp_constant_address(const op_desc &op) {
 
 bool memop_from_operand(inst_attr *ia, memop *m, const op_desc &op, cattr **slot, uint32_t, uint32_t,
                         uint32_t, uint32_t) {
-    jit_assert(!memop_is_used(ia, op, slot));
+    if (cattr **load = memop_is_used(ia, op, slot)) {
+        jit_assert(Get_OPC(*load) == OPC_ARRAYLENGTH);
+        *m = length_memop(ia, set_operand_int(*load, src1_cattr(*load)));
+        m->folded = true;
+        return true;
+    }
     *m = {};
     m->opm_type = OPM_MEMORY;
     m->size = is_op_double(op) ? SZ_QWORD : SZ_DWORD;
@@ -154,5 +182,9 @@ int memop_to_registers(inst_attr *ia, memop *m, uint32_t reg_bit, uint32_t, uint
     return reg;
 }
 
-void memop_release(inst_attr *, uint32_t, memop *) {}
+void memop_release(inst_attr *ia, uint32_t, memop *m) {
+    if (!m->folded) return;
+    release(ia, m->breg);
+    invalidate_lastuse_oprnd(ia, m->src1);
+}
 void memop_invalidate_sources(inst_attr *, const op_desc &, const op_desc &, memop *) {}
