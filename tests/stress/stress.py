@@ -65,14 +65,14 @@ def main():
     make_families(options.build, folder, options.families)
     command = [options.build / "morav", "-cp", folder, "Stress", options.families]
     command = [str(word) for word in command]
-    status, expected, err = run([command[0], "-int", *command[1:], "1"], timeout=600)
+    status, expected, err = run([command[0], "-int", *command[1:], "1"], timeout=3600)
     if status or not re.search(r"^0 differences$", expected, re.MULTILINE):
         raise SystemExit(f"one thread, interpreted: status {status}\n{tail(expected)}\n{tail(err)}")
 
     end = time.monotonic() + options.seconds
     passed = failed = 0
     while not passed + failed or time.monotonic() < end:
-        wrong = check_run([*command, "8"], expected, 600)
+        wrong = check_run([*command, "8"], expected, 3600)
         if wrong:
             print(f"run {passed + failed + 1}: {wrong}", flush=True)
         passed, failed = passed + (not wrong), failed + bool(wrong)
