@@ -21,13 +21,20 @@ public class Stress {
 
     /** Lets the shares pass in turn, so that what they leave does not depend on who came first. */
     static class Gate {
-        private int next, sum;
+        private int arrived, next, sum;
 
         synchronized void pass(int share, int value) throws InterruptedException {
             while (next != share) wait();
             sum = sum * 31 + value;
             next++;
             notifyAll();
+        }
+
+        /** Every other family is begun by all at once; into the rest they run as they come. */
+        synchronized void meet() throws InterruptedException {
+            arrived++;
+            notifyAll();
+            while (arrived < SHARES) wait();
         }
 
         synchronized int sum() { return next == SHARES ? sum : -1; }
@@ -64,6 +71,7 @@ public class Stress {
 
     private static Gate[] gates;
     private static Family[] families;
+    private static boolean together;
     private static int differences;
 
     static Family family(int number) throws Exception {
@@ -193,6 +201,7 @@ public class Stress {
         Stable stable = new Stable();
         for (int i = 1; i < gates.length; i++) {
             int seed = i * SHARES + share;
+            if (together && i % 2 == 0) gates[i].meet();
             int value = family(i).work(share, stable);
             switch (seed % 5) {
                 case 0:
@@ -230,7 +239,7 @@ public class Stress {
 
     public static void main(String[] args) throws Exception {
         int count = Integer.parseInt(args[0]);
-        boolean together = Integer.parseInt(args[1]) > 1;
+        together = Integer.parseInt(args[1]) > 1;
         families = new Family[count + 1];
         gates = new Gate[count + 1];
         for (int i = 0; i <= count; i++) gates[i] = new Gate();
