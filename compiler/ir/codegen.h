@@ -107,30 +107,25 @@ constexpr uint32_t TARGET_PATCHED_LATER = 0xCAFEBABE;   // stands for a jump or 
 
 // ================ State of the registers
 
-// Ten masks, bit i for integer register i or x87 slot i. All but U mean something with in_use only.
+// Masks, bit i for integer register i or x87 slot i. All but U mean something with in_use only.
 struct reg_status {
-    uint32_t U;            // got a record since the block began
-    uint32_t in_use;       // holds a tracked record
-    uint32_t hot;          // held by a code sequence: never displaced, stored, invalidated or reassigned
-    uint32_t valid;        // holds the operand's current value
-    uint32_t lazy;         // assigned at block entry, loaded at the first use
-    uint32_t dirty;        // differs from the operand's home; always set for an operand-stack entry
-    uint32_t r;            // a constant loaded for reading
-    uint32_t write_first;  // assigned at block entry to a local that the block writes before it reads
-    uint32_t a, s;         // carried and compared, never set
+    uint32_t U;       // got a record since the block began
+    uint32_t in_use;  // holds a tracked record
+    uint32_t hot;     // held by a code sequence: never displaced, stored, invalidated or reassigned
+    uint32_t valid;   // holds the operand's current value
+    uint32_t dirty;   // differs from the operand's home; always set for an operand-stack entry
+    uint32_t r;       // a constant loaded for reading
 };
-constexpr int N_STATUS_MASKS = 10;
+constexpr int N_STATUS_MASKS = 6;
 static_assert(sizeof(reg_status) == 4 * N_STATUS_MASKS);
 using packed_status = uint16_t;  // of one register: bit k is its bit of mask k
 enum PackedStatus : packed_status {
-    PS_U = 0x001,
-    PS_IN_USE = 0x002,
-    PS_HOT = 0x004,
-    PS_VALID = 0x008,
-    PS_LAZY = 0x010,
-    PS_DIRTY = 0x020,
-    PS_R = 0x040,
-    PS_WRITE_FIRST = 0x080,
+    PS_U = 0x01,
+    PS_IN_USE = 0x02,
+    PS_HOT = 0x04,
+    PS_VALID = 0x08,
+    PS_DIRTY = 0x10,
+    PS_R = 0x20,
 };
 
 // Frame slot of an operand-stack entry.
@@ -151,8 +146,7 @@ struct reg_info {
     op_desc init_fp_reg[NUMBER_OF_FP_WORK_REG];
     reg_status init_int_reg_status, init_fp_reg_status;
 
-    int32_t N_INT_CACHE_REG;  // registers that the loop or tile lets cache locals
-    int32_t N_FP_CACHE_REG;   // positions at the bottom of the window; not 0 only with the bottom at 0
+    int32_t N_FP_CACHE_REG;  // positions at the bottom of the window; not 0 only with the bottom at 0
     int32_t hw_fp_stack_top;
     int32_t hw_fp_stack_bottom;
 
@@ -162,12 +156,8 @@ struct reg_info {
     int32_t FP_STACK_TOP;
     int32_t TRACE_STACK_TOP;  // of the Java operand stack in words, the next free spill slot; -1 = no state
 
-    local_entry *INT_LOCAL_TBL;  // of the loop or tile
-    local_entry *FP_LOCAL_TBL;
-    int32_t N_INT_LOCAL;  // -1 = no state
-    int32_t N_FP_LOCAL;
-    int32_t LRU_INT_REG;
-    int32_t LRU_FP_REG;
+    local_entry *INT_LOCAL_TBL;  // of the loop or tile, the most used first
+    int32_t N_INT_LOCAL;
     uint16_t next_use_index;  // running code index of the next-use bookkeeping
 };
 

@@ -55,17 +55,6 @@ bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op) {
 bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op) {
     return query_init_int_oprnd(ia, op) >= 0;
 }
-int _lookup_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest) {
-    const int reg = _query_int_oprnd(ia, op, false);
-    if (reg < 0 || !is_set(ia->curr_int_reg_status.lazy, reg)) return reg;
-    jit_assert(is_op_local(op));
-    if (!is_dest) _load_int_oprnd(ia, reg, op);
-    set_masks(ia->curr_int_reg_status.lazy, reg, false);
-    set_masks(ia->init_int_reg_status.lazy, reg, false);
-    return reg;
-}
-
-int _lookup_fp_oprnd(inst_attr *ia, const op_desc &op, bool) { return _query_fp_oprnd(ia, op, false); }
 
 // ================ Loads
 
@@ -78,15 +67,6 @@ void _load_int_oprnd(inst_attr *ia, int reg, const op_desc &op) {
         gen_move_ireg_stack(ia, reg, op.trace_index);
     else
         gen_move_ireg_ival(ia, reg, get_int_immval(op));
-}
-
-void load_lazy_registers(inst_attr *ia, uint32_t *int_mask, uint32_t *fp_mask) {
-    print_codefile_ia(ia, "REG: load_lazy_registers\n");
-    const uint32_t lazy = ia->curr_int_reg_status.in_use & ia->curr_int_reg_status.lazy;
-    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg)
-        if (is_set(lazy, reg)) _lookup_int_oprnd(ia, ireg_op(ia, reg), false);
-    if (int_mask) *int_mask = lazy;
-    if (fp_mask) *fp_mask = 0;  // the x87 stack has no gaps to be filled later
 }
 
 // ================ Other registers that hold the operand

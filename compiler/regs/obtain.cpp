@@ -61,7 +61,7 @@ int _get_rd_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest) {
     print_codefile_ia(ia, "REG: _get_rd_int_oprnd, op=[%c%c %2d], pref_regs=%x, is_dest=%d\n", OP_LETTERS(op),
                       wished_registers(op), is_dest);
     jit_assert(is_op_int_kind(op));
-    int reg = _lookup_int_oprnd(ia, op, is_dest);
+    int reg = _query_int_oprnd(ia, op, false);
     if (reg < 0) {
         reg = _search_free_ireg(ia, wished_registers(op), nullptr);
         if (reg < 0) reg = _alloc_free_ireg(ia, ANY_REG, 0, &op, true);
@@ -118,7 +118,7 @@ int _set_rd_int_oprnd(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32
         ia, "REG: _set_rd_int_oprnd, op=[%c%c %2d], reg_bit=0x%x, non_escape_regs=0x%x, is_dest=%d\n",
         OP_LETTERS(op), reg_bit, non_escape_regs, is_dest);
     jit_assert(reg_bit != 0 && is_op_int_kind(op));
-    int reg = _lookup_int_oprnd(ia, op, is_dest);
+    int reg = _query_int_oprnd(ia, op, false);
     if (reg < 0) {
         reg = _alloc_free_ireg(ia, reg_bit, non_escape_regs, &op, is_op_ST(op));
         if (!is_dest) _load_int_oprnd(ia, reg, op);
@@ -147,7 +147,7 @@ static bool dies_here(const inst_attr *ia, const op_desc &op) {
 
 static int work_copy(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32_t non_escape_regs,
                      bool is_dest) {
-    int reg = _lookup_int_oprnd(ia, op, is_dest);
+    int reg = _query_int_oprnd(ia, op, false);
     if (is_op_ST(op)) {  // the entry itself is consumed
         if (reg < 0 || !is_set(reg_bit, reg))
             return _set_rd_int_oprnd(ia, op, reg_bit, non_escape_regs, is_dest);

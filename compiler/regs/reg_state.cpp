@@ -92,8 +92,7 @@ static bool equal_records(const op_desc (&a)[N], const reg_status &sa, const op_
     if (sa.in_use != sb.in_use) return false;
     for (int i = 0; i < N; ++i) {
         if (!is_set(sa.in_use, i)) continue;
-        if (!is_same_op(a[i], b[i]) ||
-            (get_status(sa, i) ^ get_status(sb, i)) & (PS_VALID | PS_LAZY | PS_DIRTY))
+        if (!is_same_op(a[i], b[i]) || (get_status(sa, i) ^ get_status(sb, i)) & (PS_VALID | PS_DIRTY))
             return false;
     }
     return true;

@@ -22,18 +22,13 @@ void vacate_ireg(inst_attr *ia, int reg);
 void vacate_freg(inst_attr *ia, int slot);
 void make_work_ireg(inst_attr *ia, int reg);
 
-// A value that lies in the register, not one that is only promised to it.
-inline bool has_value(const reg_status &s, int i) {
-    return is_set(s.in_use & s.valid & ~s.lazy & ~s.write_first, i);
-}
+inline bool has_value(const reg_status &s, int i) { return is_set(s.in_use & s.valid, i); }
 
 // ---- Searches: the register, or -1
 int _query_int_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
 int _query_fp_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
 int query_init_int_oprnd(const inst_attr *ia, const op_desc &op);
 int query_saved_int_oprnd(const reg_info *state, const op_desc &op);
-int _lookup_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest);  // loads a lazy local
-int _lookup_fp_oprnd(inst_attr *ia, const op_desc &op, bool is_dest);
 int _freg_num(const inst_attr *ia, int slot);                      // the live position that uses the slot
 int _invalidate_iregs(inst_attr *ia, int reg, const op_desc &op);  // drops all others that hold it
 int _invalidate_fregs(inst_attr *ia, int slot, const op_desc &op);

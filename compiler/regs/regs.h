@@ -88,7 +88,7 @@ int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);  // position 
 bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);   // has a register, loaded or not
 bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // at the block's entry
-bool is_exception_live_local(const inst_attr *ia, int local);      // some handler may read it
+bool is_exception_live_local(const inst_attr *ia, int local);                // some handler may read it
 bool is_exit_live_local(const inst_attr *ia, int local);           // somebody may behind the current block
 bool is_entry_live_local(const inst_attr *ia, int bb, int local);  // ... from the block's start on
 int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit = ANY_REG);
@@ -114,8 +114,6 @@ void _invalidate_fp_cache_regs(inst_attr *ia, uint32_t keep);
 void _spillout_int_oprnd(inst_attr *ia, const op_desc &op, bool invalidate_local);
 // Operand-stack entries that an instruction has consumed.
 void pop_stack(inst_attr *ia, int icount, int fcount);
-
-void load_lazy_registers(inst_attr *ia, uint32_t *int_mask = nullptr, uint32_t *fp_mask = nullptr);
 
 // ================ The state as a whole
 reg_info *save_register_info(inst_attr *ia);  // a copy that lives as long as the pass

@@ -48,8 +48,8 @@ static int search_initial_ireg(const inst_attr *ia, uint32_t &reg_bit, const op_
 }
 
 int _search_free_ireg(inst_attr *ia, uint32_t reg_bit, const op_desc *op) {
-    print_codefile_ia(ia, "REG: _search_free_ireg, reg_bit=0x%x, LRU_INT_REG=%d, op=[%c%c %2d]\n", reg_bit,
-                      ia->LRU_INT_REG, OP_LETTERS(op ? *op : VACANT_OP));
+    print_codefile_ia(ia, "REG: _search_free_ireg, reg_bit=0x%x, op=[%c%c %2d]\n", reg_bit,
+                      OP_LETTERS(op ? *op : VACANT_OP));
     if (op) {
         const int initial = search_initial_ireg(ia, reg_bit, *op);
         if (initial >= 0) return initial;
@@ -148,7 +148,7 @@ void _spillout_ireg(inst_attr *ia, int reg, bool force_spill) {
         gen_move_stack_ireg(ia, op.trace_index, reg);
     } else {
         jit_assert(is_op_local(op));
-        if (!is_set(s.lazy, reg)) gen_move_local_ireg(ia, op.value, reg);
+        gen_move_local_ireg(ia, op.value, reg);
     }
     set_masks(s.dirty, reg, false);
 }

@@ -231,7 +231,7 @@ int _get_rd_fp_oprnd(inst_attr *ia, const op_desc &op) {
     print_codefile_ia(ia, "REG: _get_rd_fp_oprnd, op=[%c%c %2d], pref_regs=%x, is_dest=%d\n", OP_LETTERS(op),
                       -1, 0);
     jit_assert(is_op_fp_kind(op));
-    const int slot = _lookup_fp_oprnd(ia, op, false);
+    const int slot = _query_fp_oprnd(ia, op, false);
     const bool found = slot >= 0 && is_set(ia->curr_fp_reg_status.valid, slot);
     const int position = found          ? _freg_num(ia, slot)
                          : is_op_ST(op) ? reload_entry(ia, op)
