@@ -101,7 +101,10 @@ void gen_prologue(inst_attr *ia, int *glue_size) {
     if (*glue_size == 0) *glue_size = length;
     gen_backpatch_entry(ia);
     gen_frame_allocate(ia);
-    for (int page = 1; page <= 2; ++page)  // touches the stack ahead, while a fault can still be reported
+    // Touches the stack ahead, while a fault can still be reported. Who calls nobody lives on what its caller
+    // touched.
+    const bool is_small_leaf = ia->minfo->n_invoke == 0 && get_frame_size(ia) < 0x400;
+    for (int page = 1; page <= 2 && !is_small_leaf; ++page)
         _gen_cmp_gr_mm(ia, ESP | REG_UNTRACKED, ESP, -0x1000 * page);
     if (ia->mb->fb.access & ACC_SYNCHRONIZED) monitorEnter(ia);
 }
