@@ -143,10 +143,23 @@ void release(Block *b) {
     }
 }
 
+// A method's code runs best within one page: its jumps then need no second translation. The room before the
+// page remains for smaller ones. Null when the code fits before it, or nowhere behind.
+Block *take_code_behind_page(Block *b, uint32_t size) {
+    constexpr uint32_t PAGE = 4096;
+    const uint32_t before = -reinterpret_cast<uintptr_t>(b->body()) % PAGE;
+    if (before >= size || size > PAGE || before < SMALLEST_REST || b->size() < before + size + SMALLEST_REST)
+        return nullptr;
+    Block *taken = split(b, before - HEADER);
+    link_free(b, split(taken, size), b->links().next);
+    return taken;
+}
+
 Block *take_code(uint32_t size) {
     for (Block *b = free_first; b; b = b->links().next) {
         CHECK_MEMORY(static_cast<int>(b->size()) > 0);
         if (b->is(WORK) || b->size() < size) continue;
+        if (Block *behind = take_code_behind_page(b, size)) return behind;
         if (b->size() >= size + SMALLEST_REST) {
             auto [prev, next] = b->links();
             link_free(prev, split(b, size), next);
