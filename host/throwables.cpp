@@ -16,15 +16,17 @@ Object *&reference_field(Object *o, const char *name, const char *signature) {
     return field_at<Object *>(o, fb->u.offset);
 }
 
+// Looked up once: every exception needs it.
+Object *&backtrace_of(Object *exception) {
+    static const int offset = find_field(class_Throwable, "backtrace", "Ljava/lang/Object;")->u.offset;
+    return field_at<Object *>(exception, offset);
+}
+
 }  // namespace
 
-void set_backtrace(Object *exception, ExecEnv *ee) {
-    reference_field(exception, "backtrace", "Ljava/lang/Object;") = stack_trace(ee);
-}
+void set_backtrace(Object *exception, ExecEnv *ee) { backtrace_of(exception) = stack_trace(ee); }
 
-Object *get_backtrace(Object *exception) {
-    return reference_field(exception, "backtrace", "Ljava/lang/Object;");
-}
+Object *get_backtrace(Object *exception) { return backtrace_of(exception); }
 
 std::string exception_text(Object *exception) {
     Object *message = reference_field(exception, "detailMessage", "Ljava/lang/String;");

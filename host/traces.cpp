@@ -32,6 +32,7 @@ struct Frame {
 // Without a compiler nobody fills the frame table, and there are only the machine's frames.
 std::vector<Frame> walk(ExecEnv *ee) {
     std::vector<Frame> frames;
+    frames.reserve(32);
     auto add = [&](methodblock *mb, bool compiled, const uint8_t *pc) {
         if (!mb || mb == &machine_method) return;
         frames.push_back({mb, mb->code && !compiled ? pc - mb->code : -1});
