@@ -55,6 +55,7 @@ static void *generate(codegen_context &c, methodblock *mb, int frame_size, uint8
     ia->md.n_callee_saved = __builtin_popcount(saved);
     const int n_locals = frame_size / 4 - ia->md.n_callee_saved;
     c.minfo.nlocals = ia->n_spilled_locals = mb->args_size + n_locals;
+    c.minfo.n_invoke = 1;  // a method that calls nobody has no probes
     int glue_size = 0;
     uint8_t *start = nullptr;
     for (int pass : {1, 2}) {
