@@ -194,6 +194,20 @@ void fix_entry_state(inst_attr *ia, int from, int to) {
     bb->reg_info = enters_level ? level_entry_state(ia, bb, level) : joined_state(ia, bb);
 }
 
+// How often the block's loop level or tile uses each local decides which value makes room for another.
+void set_local_table(inst_attr *ia, const bbattribute *bb) {
+    ia->INT_LOCAL_TBL = nullptr;
+    ia->N_INT_LOCAL = 0;
+    if (const loopattribute *level = level_of(ia, bb)) {
+        ia->INT_LOCAL_TBL = level->int_local_tbl;
+        ia->N_INT_LOCAL = level->n_int_local;
+    } else if (bb->tile_id != NON_TILE_ID) {
+        const tileinformation &tile = ia->minfo->tile_table[bb->tile_id - 1];
+        ia->INT_LOCAL_TBL = tile.int_local_tbl;
+        ia->N_INT_LOCAL = tile.n_int_local;
+    }
+}
+
 }  // namespace
 
 void prepare_reg_alloc(inst_attr *ia) {
@@ -216,9 +230,7 @@ void BB_reg_initialize(inst_attr *ia, int bb) {
     ia->init_int_reg_status = home ? home->curr_int_reg_status : reg_status{};
     ia->INT_STACK_TOP = ia->FP_STACK_TOP = ia->TRACE_STACK_TOP = 0;
     ia->next_use_index = 0;
-    const loopattribute *level = level_of(ia, block);
-    ia->INT_LOCAL_TBL = level ? level->int_local_tbl : nullptr;
-    ia->N_INT_LOCAL = level ? level->n_int_local : 0;
+    set_local_table(ia, block);
 }
 
 void BB_reg_finalize(inst_attr *ia, int from, int to) {

@@ -65,43 +65,6 @@ void _invalidate_fp_cache_regs(inst_attr *ia, uint32_t keep) {
 
 // ================ Storing
 
-void _flush_int_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region) {
-    print_codefile_ia(ia, "REG: _flush_int_cache, tentative_only=%d, with_invalidate=%d, for_try_region=%d\n",
-                      tentative_only, with_invalidate, for_try_region);
-    reg_status &s = ia->curr_int_reg_status;
-    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
-        const op_desc op = ireg_op(ia, reg);
-        if (!is_op_local(op) || !is_set(s.in_use, reg)) continue;
-        if (tentative_only && is_initially_cached_int_oprnd(ia, op)) continue;
-        if (is_set(s.dirty, reg) && (!for_try_region || is_exception_live_local(ia, op.value))) {
-            gen_move_local_ireg(ia, op.value, reg);
-            set_masks(s.dirty, reg, false);
-        }
-        if (with_invalidate) vacate_ireg(ia, reg);
-    }
-}
-
-void _flush_fp_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region) {
-    print_codefile_ia(ia, "REG: _flush_fp_cache, tentative_only=%d, with_invalidate=%d, for_try_region=%d\n",
-                      tentative_only, with_invalidate, for_try_region);
-    _flush_int_cache(ia, tentative_only, with_invalidate, for_try_region);
-    if (tentative_only) return;
-    reg_status &s = ia->curr_fp_reg_status;
-    for (int position = ia->hw_fp_stack_top - 1; position >= ia->hw_fp_stack_bottom; --position) {
-        const int slot = fp_slot(position);
-        const op_desc &op = freg_op(ia, slot);
-        if (!is_set(s.dirty, slot) || !is_op_local(op)) continue;
-        jit_assert(!IS_FULL_HW_FP_STACK(ia));
-        const int top = ia->hw_fp_stack_top++;
-        if (has_value(s, slot)) {
-            gen_move_freg_freg(ia, top, position);
-            gen_move_local_freg(ia, op.value, top, is_op_double(op), true);
-        }
-        --ia->hw_fp_stack_top;
-        set_masks(s.dirty, slot, false);
-    }
-}
-
 void _flush_int_regs(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, bool force_spill,
                      uint32_t no_spill_regs) {
     print_codefile_ia(ia,

@@ -104,10 +104,6 @@ uint32_t encode_hw_fp_stack(const inst_attr *ia);  // the live x87 stack as the 
 void _flush_int_regs(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, bool force_spill = false,
                      uint32_t no_spill_regs = 0);
 void _flush_fp_regs(inst_attr *ia, bool force_spill = false, bool at_bb_boundary = false);  // the whole stack
-// Stores changed locals; they stay cached. `tentative_only`: but for those cached at the block's entry.
-// `for_try_region`: only what a handler may read.
-void _flush_fp_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region);
-void _flush_int_cache(inst_attr *ia, bool tentative_only, bool with_invalidate, bool for_try_region);
 // Drops the locals cached outside `keep` without storing them: their values are dead.
 void _invalidate_int_cache_regs(inst_attr *ia, uint32_t keep);
 void _invalidate_fp_cache_regs(inst_attr *ia, uint32_t keep);
