@@ -82,10 +82,13 @@ class Program:
             if key not in interpreted:
                 interpreted[key] = None
                 yield self.attempt("interpreted", arguments, lambda: self.interpret(interpreted, key))
-            if interpreted[key] is not None:
-                what = " ".join(["compiled", *("=".join(pair) for pair in variables)])
+            if interpreted[key] is None:
+                continue
+            for resolving in [], [("MORAV_RESOLVE", "late")]:
+                settings = [*variables, *resolving]
+                what = " ".join(["compiled", *("=".join(pair) for pair in settings)])
                 yield self.attempt(
-                    what, arguments, lambda: self.compare(interpreted[key], variables, arguments)
+                    what, arguments, lambda: self.compare(interpreted[key], settings, arguments)
                 )
 
     def attempt(self, what, arguments, step):

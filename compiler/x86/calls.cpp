@@ -14,6 +14,7 @@
 #include "x86/direct_calls.h"
 #include "x86/late_binding.h"
 #include "x86/fp_operands.h"
+#include "x86/instruction.h"
 #include "x86/sources.h"
 #include "x86/x86.h"
 
@@ -94,6 +95,7 @@ void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot) {
 static void gen_late_virtual_call(inst_attr *ia, int index) {
     constexpr int ROOM = 8;  // words
     const int method = work_register(ia);
+    note_register(ia, method);  // the instructions that use it are not written here
     const ForwardJump to_call = gen_jcc_forward(ia, JMP_UNCOND);
     gen_land_here(ia, to_call);
     _gen_push_gr(ia, EAX);
