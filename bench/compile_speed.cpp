@@ -2,13 +2,13 @@
 //
 // All is compiled several times, each time from the state that the methods had before. As with the kernels,
 // the first time does not count, and the median of the others does. No Java code runs once the compiler has
-// started.
+// started. Measured is the processor time of the compiling thread, so that other programs do not count.
 
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <filesystem>
 #include <vector>
 
@@ -74,11 +74,17 @@ std::vector<Method> methods_of(const std::vector<ClassClass *> &classes) {
     return methods;
 }
 
+double processor_time() {  // in microseconds
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return now.tv_sec * 1e6 + now.tv_nsec / 1e3;
+}
+
 double compile_all(const std::vector<Method> &methods, ExecEnv *ee) {
     for (const Method &method : methods) method.restore();
-    const auto start = std::chrono::steady_clock::now();
+    const double start = processor_time();
     for (const Method &method : methods) jit_fast_compile(method.mb, ee, nullptr, nullptr);
-    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count();
+    return processor_time() - start;
 }
 
 void measure(ExecEnv *ee) {

@@ -134,9 +134,14 @@ void VREG link_exit(Object *key, ExecEnv *ee) {
 void VREG link_enter_inflated(Object *o, ExecEnv *ee, uint32_t) { link_enter(o, ee); }
 void VREG link_exit_inflated(Object *o, ExecEnv *ee, uint32_t) { link_exit(o, ee); }
 
-// A compile runs on its caller's stack and can't be unwound: it may use the reserve.
+// A compile runs on its caller's stack and can't be unwound: it may use the reserve. Where it is likely to
+// get there, the zone opens now, for a fault inside a call of the system would only make that call fail.
+constexpr int COMPILE_STACK = 128 << 10;
+
 void VREG link_compile_lock(methodblock *mb, ExecEnv *) {
-    open_zone(current_kernel_thread());
+    KernelThread *thread = current_kernel_thread();
+    if (static_cast<char *>(__builtin_frame_address(0)) - thread->zone_high < COMPILE_STACK)
+        open_zone(thread);
     lock_compile(mb);
 }
 void VREG link_compile_unlock(methodblock *mb, ExecEnv *) {

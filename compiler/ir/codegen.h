@@ -235,6 +235,8 @@ enum PairingClass : uint32_t {
     i386_SIMPLE_DECODE = 0x10000,
 };
 
+constexpr int LISTING_TEXT = 128;
+
 // One instruction on its way through the scheduling buffer.
 struct cs_record {
     uint32_t rd_dreg;  // registers read as data
@@ -251,7 +253,7 @@ struct cs_record {
     int32_t throw_index;  // that throw record, -1 = none
     sp_entry *sp_node;    // change of esp that waits for the instruction's place, or 0
     int32_t count;        // number of the instruction since the buffer was empty
-    char text[128];       // its listing
+    char *text;           // its listing, LISTING_TEXT bytes; null when nobody reads it
 };
 
 constexpr int CS_STAGES = 8;
@@ -353,3 +355,31 @@ inline bool IS_EMPTY_HW_FP_STACK(const inst_attr *ia) {
 }
 // x87 register of a position, and back.
 inline int st_f86(const inst_attr *ia, int position) { return ia->hw_fp_stack_top - 1 - position; }
+
+// ---- Prints to the channels of the method that `ia` generates code for; silent in the pass that only
+// counts, unless VORL_DEBUGPASS asks for it
+inline bool is_silent(const inst_attr *ia) { return ia->pass == 1 && debug_pass > 1; }
+inline FILE *code_file(const inst_attr *ia) {
+    return ia->minfo ? ia->minfo->code_file : trace_channel[TRACE_CODE];
+}
+inline bool is_listing(const inst_attr *ia) { return code_file(ia) && !is_silent(ia); }
+
+PRINTS_IF_OPEN(3, 4) inline void print_file_ia(const inst_attr *ia, FILE *stream, const char *format, ...) {
+    if (__builtin_expect(stream != nullptr, 0) && !is_silent(ia))
+        print_to_open(stream, format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3) inline void print_debugfile_ia(const inst_attr *ia, const char *format, ...) {
+    print_file_ia(ia, ia->minfo ? ia->minfo->debug_file : trace_channel[TRACE_DEBUG], format,
+                  __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3) inline void print_codefile_ia(const inst_attr *ia, const char *format, ...) {
+    print_file_ia(ia, code_file(ia), format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3) inline void print_genfile_ia(const inst_attr *ia, const char *format, ...) {
+    print_file_ia(ia, ia->minfo ? ia->minfo->gen_file : trace_channel[TRACE_GEN], format,
+                  __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3) inline void print_mapfile_ia(const inst_attr *ia, const char *format, ...) {
+    print_file_ia(ia, ia->minfo ? ia->minfo->map_file : trace_channel[TRACE_MAP], format,
+                  __builtin_va_arg_pack());
+}

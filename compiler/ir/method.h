@@ -5,6 +5,7 @@
 
 #include "ir/loop.h"
 #include "ir/options.h"
+#include "trace/trace.h"
 
 struct wpc;    // work pool, memory/pool.h
 struct mlist;  // call site of the inliner
@@ -200,3 +201,25 @@ struct reachable_blocks {
     iterator end() const { return {last, last}; }
     bbattribute **first, **last;
 };
+
+// ---- Prints to the method's own copies of the channels; to the global ones when `minfo` is null
+PRINTS_IF_OPEN(2, 3)
+inline void print_debugfile_minfo(const methodinformation *minfo, const char *format, ...) {
+    print_file(minfo ? minfo->debug_file : trace_channel[TRACE_DEBUG], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3)
+inline void print_codefile_minfo(const methodinformation *minfo, const char *format, ...) {
+    print_file(minfo ? minfo->code_file : trace_channel[TRACE_CODE], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3)
+inline void print_genfile_minfo(const methodinformation *minfo, const char *format, ...) {
+    print_file(minfo ? minfo->gen_file : trace_channel[TRACE_GEN], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3)
+inline void print_mapfile_minfo(const methodinformation *minfo, const char *format, ...) {
+    print_file(minfo ? minfo->map_file : trace_channel[TRACE_MAP], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(3, 4)
+inline void print_file_minfo(const methodinformation *, FILE *stream, const char *format, ...) {
+    print_file(stream, format, __builtin_va_arg_pack());
+}

@@ -22,7 +22,7 @@ struct Members {
     int first, n;  // n is 0 for an operand that is not tracked
 };
 
-Members members_of(const methodinformation *minfo, const dunit *operand) {
+inline Members members_of(const methodinformation *minfo, const dunit *operand) {
     const QuadType type = Get_type_dunit(operand);
     const int words = IS_2WORD(type) ? 2 : 1, nlocals = minfo->nlocals;
     if (is_local_dunit(operand)) {

@@ -14,19 +14,21 @@ packed_status get_status(const reg_status &status, int i) {
     return value;
 }
 
-void set_status(reg_status &status, int i, packed_status value) {
-    uint32_t *masks = &status.U;
-    for (int k = 0; k < N_STATUS_MASKS; ++k) set_masks(masks[k], i, value >> k & 1);
+// U stays.
+static void clear_status(reg_status &status, int i) {
+    const uint32_t got_records = status.U;
+    set_status(status, i, 0);
+    status.U = got_records;
 }
 
 void vacate_ireg(inst_attr *ia, int reg) {
     ireg_op(ia, reg) = VACANT_OP;
-    set_status(ia->curr_int_reg_status, reg, is_set(ia->curr_int_reg_status.U, reg) ? PS_U : 0);
+    clear_status(ia->curr_int_reg_status, reg);
 }
 
 void vacate_freg(inst_attr *ia, int slot) {
     freg_op(ia, slot) = VACANT_OP;
-    set_status(ia->curr_fp_reg_status, slot, is_set(ia->curr_fp_reg_status.U, slot) ? PS_U : 0);
+    clear_status(ia->curr_fp_reg_status, slot);
 }
 
 void make_work_ireg(inst_attr *ia, int reg) {

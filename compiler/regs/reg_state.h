@@ -12,7 +12,13 @@ inline const op_desc &ireg_op(const inst_attr *ia, int reg) { return ia->curr_in
 inline const op_desc &freg_op(const inst_attr *ia, int slot) { return ia->curr_fp_reg[slot]; }
 
 packed_status get_status(const reg_status &status, int i);
-void set_status(reg_status &status, int i, packed_status value);
+// Inline, for `value` is mostly known where it is called.
+inline void set_status(reg_status &status, int i, packed_status value) {
+    const uint32_t bit = 1u << i;
+    uint32_t *const masks = &status.U;
+#pragma GCC unroll 10
+    for (int k = 0; k < N_STATUS_MASKS; ++k) masks[k] = value >> k & 1 ? masks[k] | bit : masks[k] & ~bit;
+}
 inline void set_masks(uint32_t &mask, int i, bool on) { mask = on ? mask | 1u << i : mask & ~(1u << i); }
 inline bool is_set(uint32_t mask, int i) { return mask >> i & 1; }
 

@@ -162,24 +162,14 @@ bool trace_admits_thread() {
 
 // ---- Printing
 
-void print_to(FILE *stream, const char *format, va_list args) {
-    if (!stream || !trace_admits_thread()) return;
+void print_to_open(FILE *stream, const char *format, ...) {
+    if (!trace_admits_thread()) return;
+    va_list args;
+    va_start(args, format);
     std::vfprintf(stream, format, args);
+    va_end(args);
     std::fflush(stream);  // a crash loses nothing
 }
-
-#define PRINT_TO(stream)            \
-    va_list args;                   \
-    va_start(args, format);         \
-    print_to(stream, format, args); \
-    va_end(args)
-
-void print_debugfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_DEBUG]); }
-void print_codefile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_CODE]); }
-void print_genfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_GEN]); }
-void print_mapfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_MAP]); }
-void print_rtfile(const char *format, ...) { PRINT_TO(trace_channel[TRACE_RT]); }
-void print_file(FILE *stream, const char *format, ...) { PRINT_TO(stream); }
 
 void print_stdout(const char *format, ...) {
     va_list args;

@@ -1,8 +1,6 @@
 // What start-up, control file and compile control do with the channels; passes only print, see trace/trace.h.
 #pragma once
 
-#include <cstdarg>
-
 #include "trace/trace.h"
 
 constexpr uint32_t DEBUG_STATUS_BASE = 0x80000000;
@@ -20,7 +18,6 @@ void set_trace_filters(const char *class_name, const char *method_name, const ch
 // Opens or closes all channels for the compile of `mb`, as the class and method filters say.
 void switch_channels_for_method(const methodblock *mb);
 bool trace_admits_thread();
-void print_to(FILE *stream, const char *format, va_list args);
 
 void set_debug_pass(const char *value);
 void add_debug_status(const char *names);  // and prints the word

@@ -11,8 +11,6 @@
 #include "trace/assert.h"
 
 struct methodblock;
-struct methodinformation;  // ir/method.h
-struct inst_attr;          // ir/codegen.h
 
 enum TraceChannel { TRACE_DEBUG, TRACE_IL, TRACE_CODE, TRACE_GEN, TRACE_RT, TRACE_MAP, TRACE_CHANNELS };
 
@@ -24,29 +22,36 @@ extern int32_t DebugLevel;     // VORL_DEBUGLEVEL
 extern FILE *compile_history;  // VORL_COMPILING, or null
 
 #define PRINTS(text, first) __attribute__((format(printf, text, first)))
+// Inline, so that a print to a closed channel costs a test and no call.
+#define PRINTS_IF_OPEN(text, first) __attribute__((always_inline, format(printf, text, first)))
 
-// ---- Print primitives. Each honours the thread-name filter and flushes.
-// Global channels:
-void print_debugfile(const char *format, ...) PRINTS(1, 2);
-void print_codefile(const char *format, ...) PRINTS(1, 2);
-void print_genfile(const char *format, ...) PRINTS(1, 2);
-void print_mapfile(const char *format, ...) PRINTS(1, 2);
-void print_rtfile(const char *format, ...) PRINTS(1, 2);
-void print_file(FILE *stream, const char *format, ...) PRINTS(2, 3);
+// Honours the thread-name filter and flushes.
+void print_to_open(FILE *stream, const char *format, ...) PRINTS(2, 3);
+
+PRINTS_IF_OPEN(2, 3) inline void print_file(FILE *stream, const char *format, ...) {
+    if (__builtin_expect(stream != nullptr, 0)) print_to_open(stream, format, __builtin_va_arg_pack());
+}
+
+// ---- Global channels. Those of a method that is being compiled stand in ir/method.h, those of its code
+// generation in ir/codegen.h.
+PRINTS_IF_OPEN(1, 2) inline void print_debugfile(const char *format, ...) {
+    print_file(trace_channel[TRACE_DEBUG], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(1, 2) inline void print_codefile(const char *format, ...) {
+    print_file(trace_channel[TRACE_CODE], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(1, 2) inline void print_genfile(const char *format, ...) {
+    print_file(trace_channel[TRACE_GEN], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(1, 2) inline void print_mapfile(const char *format, ...) {
+    print_file(trace_channel[TRACE_MAP], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(1, 2) inline void print_rtfile(const char *format, ...) {
+    print_file(trace_channel[TRACE_RT], format, __builtin_va_arg_pack());
+}
+
 // To the user, on standard output, in its place among the program's own lines:
 void print_stdout(const char *format, ...) PRINTS(1, 2);
-// The method's copies; the global channels when `minfo` is null:
-void print_debugfile_minfo(const methodinformation *minfo, const char *format, ...) PRINTS(2, 3);
-void print_codefile_minfo(const methodinformation *minfo, const char *format, ...) PRINTS(2, 3);
-void print_genfile_minfo(const methodinformation *minfo, const char *format, ...) PRINTS(2, 3);
-void print_mapfile_minfo(const methodinformation *minfo, const char *format, ...) PRINTS(2, 3);
-void print_file_minfo(const methodinformation *minfo, FILE *stream, const char *format, ...) PRINTS(3, 4);
-// The channels of the method that `ia` generates code for, and silent in the pass that only measures:
-void print_debugfile_ia(const inst_attr *ia, const char *format, ...) PRINTS(2, 3);
-void print_codefile_ia(const inst_attr *ia, const char *format, ...) PRINTS(2, 3);
-void print_genfile_ia(const inst_attr *ia, const char *format, ...) PRINTS(2, 3);
-void print_mapfile_ia(const inst_attr *ia, const char *format, ...) PRINTS(2, 3);
-void print_file_ia(const inst_attr *ia, FILE *stream, const char *format, ...) PRINTS(3, 4);
 
 // ---- Break points for a debugger, named in the control file. Phases call `check_break_at` with their bit.
 enum BreakAt : uint32_t {

@@ -217,12 +217,12 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     if (end - start > size) code_outgrew_its_block(ia, size, end - start);
     jit_assert((ia->md.USE_REGS & CALLEE_SAVED_REGS & ~ia->md.callee_saved) == 0);
     patch_jumps(ia);
-    create_sp(ia, minfo, end - start);
 
     // A call of the method may be patched over its first bytes.
     constexpr int LEAST_BODY = 8;
     uint8_t *const entry = invoker + glue_size + BACKPATCH_ENTRY_SIZE;
     shrink_committed_memory(start, std::max(end, entry + LEAST_BODY - 1));
+    create_sp(ia, minfo, end - start);  // takes what has just been given back: no gap stays
     minfo->actual_code_size = end - start;
     if (mb->exception_table_length)
         set_cf_jit_handlers(minfo, reinterpret_cast<void *const *>(ia->bb_address));

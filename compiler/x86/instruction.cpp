@@ -60,19 +60,6 @@ int high_byte_to_reg(int reg) {
 
 // ================ Listing
 
-static bool is_listing(const inst_attr *ia) {
-    if (ia->pass == 1 && debug_pass > 1) return false;
-    return ia->minfo ? ia->minfo->code_file != nullptr : trace_channel[TRACE_CODE] != nullptr;
-}
-
-void begin_instruction(Instruction &i, inst_attr *ia) {
-    jit_assert(ia->CP);  // 0 within the scheduling scope, outside the functions of x86/emit.h
-    i.ia = ia;
-    i.start = i.at = ia->CP;
-    i.text = is_listing(ia) ? i.line : nullptr;
-    i.line[0] = 0;
-}
-
 void say(Instruction &i, const char *format, ...) {
     size_t used = std::strlen(i.line);
     va_list arguments;
@@ -86,7 +73,7 @@ static void append_bounded(char *text, const char *piece, size_t limit) {
     if (std::strlen(text) + std::strlen(piece) < limit) std::strcat(text, piece);
 }
 
-static void print_listing_line(Instruction &i, int length) {
+void print_listing_line(Instruction &i, int length) {
     int width = 0;
     for (const char *c = i.line; *c; ++c) width += *c == '\t' ? 4 : 1;
     if (width < LISTING_COLUMN) {
@@ -98,28 +85,14 @@ static void print_listing_line(Instruction &i, int length) {
 
     if (is_CS_scope(i.ia)) {
         cs_record *record = i.ia->cs_ctrl->input;
-        append_bounded(record->text, i.line, sizeof record->text);
+        append_bounded(record->text, i.line, LISTING_TEXT);
         char place[40];
         std::snprintf(place, sizeof place, "; cax=%d seq=%d\t", i.ia->codeattr_idx, i.ia->cs_ctrl->n_entry);
-        append_bounded(record->text, place, sizeof record->text);
-        append_bounded(record->text, bytes, sizeof record->text);
+        append_bounded(record->text, place, LISTING_TEXT);
+        append_bounded(record->text, bytes, LISTING_TEXT);
     } else {
         print_codefile_ia(i.ia, "%s; %08x: %s\n", i.line, static_cast<unsigned>(uintptr_t(i.start)), bytes);
     }
-}
-
-int count_bytes(inst_attr *ia, int length) {
-    ia->byte_count += length;
-    if (ia->current_bb) ia->bb_bytes[ia->current_bb] += length;
-    return length;
-}
-
-int end_instruction(Instruction &i) {
-    int length = i.at - i.start;
-    if (i.text) print_listing_line(i, length);
-    if (i.ia->pass == 1) return count_bytes(i.ia, length);
-    i.ia->CP += length;
-    return length;
 }
 
 // ================ Addressing

@@ -12,9 +12,30 @@ struct Instruction {
     char line[256];
 };
 
-void begin_instruction(Instruction &i, inst_attr *ia);
-int end_instruction(Instruction &i);         // listing, CP or count; the length
-int count_bytes(inst_attr *ia, int length);  // first pass: as if so many had been emitted
+inline void begin_instruction(Instruction &i, inst_attr *ia) {
+    jit_assert(ia->CP);  // 0 within the scheduling scope, outside the functions of x86/emit.h
+    i.ia = ia;
+    i.start = i.at = ia->CP;
+    i.text = is_listing(ia) ? i.line : nullptr;
+    i.line[0] = 0;
+}
+
+// First pass: as if so many had been emitted.
+inline int count_bytes(inst_attr *ia, int length) {
+    ia->byte_count += length;
+    if (ia->current_bb) ia->bb_bytes[ia->current_bb] += length;
+    return length;
+}
+
+void print_listing_line(Instruction &i, int length);
+
+inline int end_instruction(Instruction &i) {  // the length
+    const int length = i.at - i.start;
+    if (i.text) print_listing_line(i, length);
+    if (i.ia->pass == 1) return count_bytes(i.ia, length);
+    i.ia->CP += length;
+    return length;
+}
 
 // Appends to the listing text what fits.
 void say(Instruction &i, const char *format, ...) __attribute__((format(printf, 2, 3)));

@@ -34,7 +34,7 @@ static void empty_record(cs_record *r) {
     r->latency = 1;
     r->throw_index = -1;
     r->sp_node = nullptr;
-    r->text[0] = 0;
+    if (r->text) r->text[0] = 0;
 }
 
 // ================ Writing
@@ -263,6 +263,9 @@ void init_cs_buffer(inst_attr *ia, uint8_t *position) {
 bool cs_method_init(inst_attr *ia) {
     TRACE("========\t Method Init  \n");
     cs_ctrl *cs = ia->cs_ctrl = wmem_new<cs_ctrl>(ia->minfo->wsid);
+    if (is_listing(ia)) {
+        for (cs_record &r : cs->pool) r.text = wmem_new<char>(ia->minfo->wsid, LISTING_TEXT);
+    }
     cs_record *next = cs->pool;
     for (auto &stage : cs->slots)
         for (cs_record *&slot : stage) empty_record(slot = next++);
