@@ -365,8 +365,7 @@ inline FILE *code_file(const inst_attr *ia) {
 inline bool is_listing(const inst_attr *ia) { return code_file(ia) && !is_silent(ia); }
 
 PRINTS_IF_OPEN(3, 4) inline void print_file_ia(const inst_attr *ia, FILE *stream, const char *format, ...) {
-    if (__builtin_expect(stream != nullptr, 0) && !is_silent(ia))
-        print_to_open(stream, format, __builtin_va_arg_pack());
+    if (stream && !is_silent(ia)) print_to_open(stream, format, __builtin_va_arg_pack());
 }
 PRINTS_IF_OPEN(2, 3) inline void print_debugfile_ia(const inst_attr *ia, const char *format, ...) {
     print_file_ia(ia, ia->minfo ? ia->minfo->debug_file : trace_channel[TRACE_DEBUG], format,

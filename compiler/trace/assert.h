@@ -19,7 +19,7 @@ struct AttemptAbandoned {
 // false again while the machine runs Java code or loads classes for that compile.
 bool compiling_here();
 
-[[noreturn]] void assertion_failed(const char *expression, const char *file, int line);
+[[noreturn, gnu::cold]] void assertion_failed(const char *expression, const char *file, int line);
 
 #define jit_assert(expression) \
     (__builtin_expect(!!(expression), 1) ? void(0) : assertion_failed(#expression, __FILE__, __LINE__))

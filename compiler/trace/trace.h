@@ -26,10 +26,10 @@ extern FILE *compile_history;  // VORL_COMPILING, or null
 #define PRINTS_IF_OPEN(text, first) __attribute__((always_inline, format(printf, text, first)))
 
 // Honours the thread-name filter and flushes.
-void print_to_open(FILE *stream, const char *format, ...) PRINTS(2, 3);
+[[gnu::cold]] void print_to_open(FILE *stream, const char *format, ...) PRINTS(2, 3);
 
 PRINTS_IF_OPEN(2, 3) inline void print_file(FILE *stream, const char *format, ...) {
-    if (__builtin_expect(stream != nullptr, 0)) print_to_open(stream, format, __builtin_va_arg_pack());
+    if (stream) print_to_open(stream, format, __builtin_va_arg_pack());
 }
 
 // ---- Global channels. Those of a method that is being compiled stand in ir/method.h, those of its code

@@ -1,6 +1,8 @@
 // The machine as compiled code sees it: methods of the class library through their invokers, first calls, and
 // the routines of the link vector.
 
+#include <alloca.h>
+
 #include <cstring>
 #include <set>
 #include <string>
@@ -165,7 +167,15 @@ void test_monitors(ExecEnv *ee) {
     link.monitors->enter(key, ee);
     link.monitors->exit(key, ee);
     link.monitors->exit(key, nullptr);
+}
+
+// A compile that starts near the guard zone finds it open, and may go on below.
+void test_compile_lock(ExecEnv *ee) {
     methodblock *mb = method("java/lang/Math", "abs", "(I)I", ee);
+    char *const here = static_cast<char *>(__builtin_frame_address(0));
+    const int room = here - current_kernel_thread()->zone_high;
+    auto *taken = static_cast<volatile char *>(alloca(room - STACK_MARGIN));
+    taken[0] = 0;
     link.monitors->compile_lock(mb, ee);
     link.monitors->compile_lock(mb, ee);
     CHECK(ee->zone_open);
@@ -185,6 +195,7 @@ void run_tests(ExecEnv *ee) {
     test_errors(ee);
     test_arrays(ee);
     test_monitors(ee);
+    test_compile_lock(ee);
     exit_machine(finish());
 }
 
