@@ -18,6 +18,20 @@ inline bool mark_bit(uint32_t *bits, int b) {
     return fresh;
 }
 
+// for (int b : set_bits(word)): from the lowest.
+struct set_bits {
+    explicit set_bits(uint32_t word) : word(word) {}
+    struct iterator {
+        uint32_t left;
+        int operator*() const { return __builtin_ctz(left); }
+        iterator &operator++() { return left &= left - 1, *this; }
+        bool operator!=(const iterator &other) const { return left != other.left; }
+    };
+    iterator begin() const { return {word}; }
+    iterator end() const { return {0}; }
+    uint32_t word;
+};
+
 // Arrays of words. `bytes` is a multiple of 4; both return the place behind the last word written.
 inline uint32_t *fill_word_array(uint32_t *words, uint32_t value, uint32_t bytes) {
     jit_assert((bytes & 0x03) == 0);

@@ -18,23 +18,24 @@ static bool add_chunk(wpc *pool, uint32_t size) {
     auto *chunk = static_cast<WorkChunk *>(jit_mem_alloc(size + sizeof(WorkChunk), MEM_CHUNK));
     if (!chunk) return false;
     chunk->size = size;
-    WorkChunk *&link = pool->last ? pool->last->next : pool->top;
-    chunk->next = link;
-    link = chunk;
+    chunk->next = pool->last->next;
+    pool->last->next = chunk;
     ++pool->n_chunks;
     pool->last = chunk;
     pool->current = chunk->body();
     return true;
 }
 
+// The record and the first chunk, which both stay until the pool ends, are one block of memory.
 wpc *wmem_create(uint32_t first_chunk) {
-    void *memory = jit_mem_alloc(sizeof(wpc), MEM_CONTROL);
+    const uint32_t size = first_chunk ? first_chunk : USUAL_CHUNK;
+    constexpr uint32_t RECORDS = sizeof(wpc) + sizeof(WorkChunk);
+    void *memory = size <= UINT32_MAX - RECORDS ? jit_mem_alloc(RECORDS + size, MEM_CHUNK) : nullptr;
     if (!memory) return W_POOL_CTRL_INVALID;
     wpc *pool = new (memory) wpc{};
-    if (!add_chunk(pool, first_chunk ? first_chunk : USUAL_CHUNK)) {
-        jit_mem_free(pool);
-        return W_POOL_CTRL_INVALID;
-    }
+    pool->top = pool->last = new (pool + 1) WorkChunk{nullptr, size};
+    pool->n_chunks = 1;
+    pool->current = pool->top->body();
     if (compile_frame *frame = current_compile_frame()) {
         pool->next = frame->pools;
         if (pool->next) pool->next->prev = pool;
@@ -99,7 +100,7 @@ void wmem_reset(wpc *pool) {
 
 void wmem_free(wpc *pool) {
     jit_assert(pool != W_POOL_CTRL_INVALID);
-    free_chunks(pool->top);
+    free_chunks(pool->top->next);
     compile_frame *frame = current_compile_frame();
     if (frame && frame->pools == pool) frame->pools = pool->next;
     if (pool->prev) pool->prev->next = pool->next;

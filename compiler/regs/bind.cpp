@@ -7,8 +7,8 @@
 
 template <int N>
 static int find(const op_desc (&records)[N], uint32_t candidates, const op_desc &op) {
-    for (int i = 0; i < N; ++i)
-        if (is_set(candidates, i) && is_same_op(records[i], op)) return i;
+    for (int i : set_bits(candidates))
+        if (is_same_op(records[i], op)) return i;
     return -1;
 }
 
@@ -73,10 +73,10 @@ void _load_int_oprnd(inst_attr *ia, int reg, const op_desc &op) {
 
 int _invalidate_iregs(inst_attr *ia, int reg, const op_desc &op) {
     int count = 0;
-    for (int other = 0; other < NUMBER_OF_INT_WORK_REG; ++other) {
+    const reg_status &s = ia->curr_int_reg_status;
+    for (int other : set_bits(s.in_use & ~s.hot & ~ireg_mask(reg))) {
         const op_desc &record = ireg_op(ia, other);
-        if (other == reg || record.kind != op.kind || record.value != op.value || is_ireg_hot(ia, other))
-            continue;
+        if (record.kind != op.kind || record.value != op.value) continue;
         if (is_op_immediate(op) && record.type != op.type) continue;
         vacate_ireg(ia, other);
         ++count;

@@ -55,7 +55,7 @@ bool may_be_dirty(const inst_attr *ia, const bbattribute *to, int local) {
 reg_info *state_for(inst_attr *ia, const bbattribute *to) {
     reg_info *state = save_register_info(ia);
     reg_status &s = state->curr_int_reg_status;
-    for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
+    for (int reg : set_bits(s.in_use)) {
         const op_desc &op = state->curr_int_reg[reg];
         const bool is_live = is_op_local(op) && is_entry_live_local(ia, id_bbattr(to), op.value);
         if (!has_value(s, reg) || !(is_live || is_op_immediate(op))) {

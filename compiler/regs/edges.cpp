@@ -38,12 +38,9 @@ bool must_store_int(const inst_attr *ia, const Target &t, int i, int j) {
 }
 
 bool needs_int_change(const inst_attr *ia, const Target &t) {
-    for (int i = 0; i < NUMBER_OF_INT_WORK_REG; ++i) {
-        if (!has_value(ia->curr_int_reg_status, i)) continue;
+    for (int i : set_bits(with_values(ia->curr_int_reg_status)))
         if (must_store_int(ia, t, i, query_saved_int_oprnd(t.state, ireg_op(ia, i)))) return true;
-    }
-    for (int j = 0; j < NUMBER_OF_INT_WORK_REG; ++j) {
-        if (!has_value(t.state->curr_int_reg_status, j)) continue;
+    for (int j : set_bits(with_values(t.state->curr_int_reg_status))) {
         if (!has_value(ia->curr_int_reg_status, j) || !is_same_op(ireg_op(ia, j), t.state->curr_int_reg[j]))
             return true;
     }

@@ -1,6 +1,7 @@
 // What the files of the register allocator share. Private to them.
 #pragma once
 
+#include "memory/bits.h"
 #include "regs/regs.h"
 #include "trace/trace.h"
 
@@ -28,7 +29,8 @@ void vacate_ireg(inst_attr *ia, int reg);
 void vacate_freg(inst_attr *ia, int slot);
 void make_work_ireg(inst_attr *ia, int reg);
 
-inline bool has_value(const reg_status &s, int i) { return is_set(s.in_use & s.valid, i); }
+inline uint32_t with_values(const reg_status &s) { return s.in_use & s.valid; }
+inline bool has_value(const reg_status &s, int i) { return is_set(with_values(s), i); }
 
 // ---- Searches: the register, or -1
 int _query_int_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
