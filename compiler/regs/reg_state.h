@@ -17,7 +17,7 @@ packed_status get_status(const reg_status &status, int i);
 inline void set_status(reg_status &status, int i, packed_status value) {
     const uint32_t bit = 1u << i;
     uint32_t *const masks = &status.U;
-#pragma GCC unroll 10
+#pragma GCC unroll N_STATUS_MASKS
     for (int k = 0; k < N_STATUS_MASKS; ++k) masks[k] = value >> k & 1 ? masks[k] | bit : masks[k] & ~bit;
 }
 inline void set_masks(uint32_t &mask, int i, bool on) { mask = on ? mask | 1u << i : mask & ~(1u << i); }
