@@ -21,7 +21,16 @@ from pathlib import Path
 from machine import ROOT, Failure, complains, run, tail
 
 TESTS = ROOT / "tests"
-RANDOM_METHODS = [("ints", "1-4"), ("all", "1-4")]  # hundred to a seed
+# Level, seeds with hundred methods each, and how they are compiled: as usual, at the lower levels, for older processors.
+RANDOM_METHODS = [
+    ("ints", "1-4", []),
+    ("all", "1-4", []),
+    ("all", "5", ["VORL_INJECT=code:2:fail"]),
+    ("all", "6", ["VORL_INJECT=code:2:fail,code:1:fail"]),
+    ("all", "7", ["VORL_PROCESSOR_TYPE=5"]),
+    ("all", "8", ["VORL_PROCESSOR_TYPE=4", "VORL_COMPILEOPT=SCHEDULE"]),
+    ("all", "9", ["VORL_COMPILEOPT=NSCHEDULE"]),
+]
 
 
 def difference(expected, actual, expected_name, actual_name):
@@ -111,11 +120,11 @@ class Program:
             raise Failure("\n" + difference(expected, out, "interpreted", "compiled"))
 
 
-def test_unit(command):
+def test_unit(command, variables=()):
     """A program that counts its own checks."""
     name = " ".join(Path(word).name for word in command if word != sys.executable)
     try:
-        status, out, err = run(command)
+        status, out, err = run(command, variables)
     except Failure as failure:
         return 0, [f"{name}: {failure}"]
     counts = re.search(r"(\d+) passed, (\d+) failed\s*\Z", out)
@@ -126,6 +135,11 @@ def test_unit(command):
         failed = 1
     # One text for each failed check keeps the count right; the first says it all.
     return passed, [f"{name}:\n{tail(out + err)}"] + [""] * (failed - 1) if failed else []
+
+
+def test_random(job):
+    variables, command = job
+    return test_unit(command, [variable.split("=", 1) for variable in variables])
 
 
 def test_program(program):
@@ -145,21 +159,24 @@ def main():
     jobs = [(path.name, test_unit, [path]) for path in unit]
     jobs += [
         (
-            f"random {level}",
-            test_unit,
-            [
-                sys.executable,
-                TESTS / "generator/compare.py",
-                "--build",
-                build,
-                "--level",
-                level,
-                "--seeds",
-                seeds,
-                "--no-shrink",
-            ],
+            " ".join(["random", level, *variables]),
+            test_random,
+            (
+                variables,
+                [
+                    sys.executable,
+                    TESTS / "generator/compare.py",
+                    "--build",
+                    build,
+                    "--level",
+                    level,
+                    "--seeds",
+                    seeds,
+                    "--no-shrink",
+                ],
+            ),
         )
-        for level, seeds in RANDOM_METHODS
+        for level, seeds, variables in RANDOM_METHODS
     ]
     stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "40"]
     jobs.append(("stress", test_unit, stress))
