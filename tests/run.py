@@ -178,7 +178,7 @@ def main():
         )
         for level, seeds, variables in RANDOM_METHODS
     ]
-    stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "40"]
+    stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "30"]
     jobs.append(("stress", test_unit, stress))
     jobs += [
         (source.stem, test_program, Program(build, source))

@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """Eight threads of mixed work while classes are being loaded: stress.py [--build FOLDER] [--seconds N] [--families N]
 
-Compares with one thread, interpreted. Environment variables reach the compiler. The last line reads "N passed, N failed",
-with one check for each run of the program; runs begin until the seconds are over.
+Compares with one thread, interpreted. References are resolved early and late, in turn; other environment variables reach
+the compiler. The last line reads "N passed, N failed", with one check for each run of the program; runs begin until the
+seconds are over.
 """
 
 import argparse
@@ -19,6 +20,8 @@ sys.path.insert(0, str(HERE.parent))
 
 from machine import ROOT, Failure, compile_java, complains, run, tail  # noqa: E402
 
+LONGEST_RUN = 3600  # seconds
+MOST_FAILURES = 10
 PATTERN = b"00000"  # the number in the names and constants of the family that the others are copied from
 
 
@@ -41,10 +44,10 @@ def difference(expected, actual):
     return "\n".join(list(lines)[:20])
 
 
-def check_run(command, expected, timeout):
+def check_run(command, resolving, expected):
     """Answers what is wrong, or nothing."""
     try:
-        status, out, err = run(command, timeout=timeout)
+        status, out, err = run(command, [("MORAV_RESOLVE", resolving)], LONGEST_RUN)
     except Failure as failure:
         return str(failure)
     if status or complains(err):
@@ -65,16 +68,17 @@ def main():
     make_families(options.build, folder, options.families)
     command = [options.build / "morav", "-cp", folder, "Stress", options.families]
     command = [str(word) for word in command]
-    status, expected, err = run([command[0], "-int", *command[1:], "1"], timeout=3600)
+    status, expected, err = run([command[0], "-int", *command[1:], "1"], timeout=LONGEST_RUN)
     if status or not re.search(r"^0 differences$", expected, re.MULTILINE):
         raise SystemExit(f"one thread, interpreted: status {status}\n{tail(expected)}\n{tail(err)}")
 
     end = time.monotonic() + options.seconds
     passed = failed = 0
-    while not passed + failed or time.monotonic() < end:
-        wrong = check_run([*command, "8"], expected, 3600)
+    while passed + failed < 2 or (time.monotonic() < end and failed < MOST_FAILURES):
+        resolving = ["early", "late"][(passed + failed) % 2]
+        wrong = check_run([*command, "8"], resolving, expected)
         if wrong:
-            print(f"run {passed + failed + 1}: {wrong}", flush=True)
+            print(f"run {passed + failed + 1}, with {resolving} resolution: {wrong}", flush=True)
         passed, failed = passed + (not wrong), failed + bool(wrong)
     shutil.rmtree(folder)
     print(f"{passed} passed, {failed} failed")
