@@ -5,6 +5,7 @@
 //                        arraycopy.cpp and shuffles.cpp do it for their families
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
 //   liveness.cpp         which locals live where
+//   local_copies.cpp     takes away the copies that a block makes for itself
 //   throw_paths.cpp      blocks that cannot but throw, or call
 //   dataflow.h           solvers of dataflow problems, for passes on both forms
 //   tables.cpp           properties of opcodes and operand types
@@ -83,6 +84,8 @@
 //   IINVOKE ... VINVOKE        value <- list                       Get_INVOKE_OP. The arguments as MC_ARGUMENT; before
 //                                                                  them, for the virtual kinds, a local: the method block,
 //                                                                  for kind 9 and unresolved 6 the method table
+//
+// A SIZECHECK whose length is marked TAG_FROM_MEMORY reads it from the array; the ARRAYLENGTH before it makes no code.
 //
 // A block that ends in a compare has two successors, one that ends in a switch those of the jump table; any other
 // has one, and its jump may be a NOP. Blocks carry `entry_live_locals` and `exit_live_locals`, and operands

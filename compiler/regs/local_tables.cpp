@@ -1,7 +1,7 @@
 // Counts how often each block and loop uses each local.
 //
-// Needs the quadruple form. Leaves in block 0 the table of the whole method, in every loop its two tables,
-// the tiles, and in every block that uses locals a compact list of them.
+// Needs the quadruple form and its live sets. Leaves in block 0 the table of the whole method, in every loop
+// level its two sorted tables, the tiles, and in every block that uses locals a compact list of them.
 
 #include "regs/local_tables.h"
 
