@@ -1,8 +1,8 @@
 // Methods at the limits of the class file: as long as it allows, as deeply nested, and made only of jumps.
 //
-// Each is written over the code of a small method, translated, run in the evaluator and compared with the
-// interpreter. With an argument the program measures instead: how long pass 1 takes, by the length of the
-// method.
+// Each is written over the code of a small method, run by the evaluator and as machine code, and compared
+// with the interpreter. With an argument the program measures instead: how long pass 1 takes, by the length
+// of the method.
 
 #include <algorithm>
 #include <chrono>
@@ -20,6 +20,8 @@ struct hard_method {
     const char *name;
     Bytes code;
     std::vector<exceptiontable> handlers;
+    int nlocals = 3;
+    bool is_refused = false;
 };
 
 void append(Bytes &code, std::initializer_list<int> bytes) {
@@ -90,18 +92,47 @@ hard_method subroutine_calls(int length) {
     return m;
 }
 
+// Longs in so many locals that the frame would be larger than 32 KB: the method stays interpreted.
+hard_method many_locals(int length) {
+    hard_method m{"many locals", {}, {}};
+    const int end = 3 + length / 14 * 2 - 4;
+    m.nlocals = end;
+    m.is_refused = true;
+    for (int i = 3; i < end; i += 2) append(m.code, {opc_iload_0, opc_i2l, opc_wide, opc_lstore, i >> 8, i});
+    for (int i = 3; i < end; i += 2)
+        append(m.code, {opc_wide, opc_lload, i >> 8, i, opc_l2i, opc_iload_1, opc_iadd, opc_istore_1});
+    append(m.code, {opc_iload_1, opc_ireturn});
+    return m;
+}
+
 void check(hard_method m, ExecEnv *ee) {
     bytecode_method mb(m.code, m.handlers, ee);
-    test_compile compile(&mb, ee);
-    if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) return;
+    mb.nlocals = m.nlocals;
+    constexpr int arguments[][2] = {{0, 9}, {5, 9}, {-20, 9}};
+    int32_t expected[std::size(arguments)];
     ee->exec_mode = EXEC_BYTECODE;
-    for (const int first : {0, 5, -20}) {
-        const int32_t arguments[] = {first, 9};
-        host::MethodResult expected{};
-        host::interpret(&mb, arguments, &expected, ee);
-        evaluation e{&compile.minfo, ee, {first, 9, 0}, {}};
-        evaluate(e, stack_form::execute);
-        CHECK_CASE(!ee->exception_pending && e.result.i == expected.i, m.name);
+    for (size_t i = 0; i < std::size(arguments); ++i) {
+        host::MethodResult result{};
+        host::interpret(&mb, arguments[i], &result, ee);
+        expected[i] = result.i;
+    }
+    {
+        test_compile compile(&mb, ee);
+        if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) return;
+        ee->exec_mode = EXEC_BYTECODE;
+        for (size_t i = 0; i < std::size(arguments); ++i) {
+            evaluation e{&compile.minfo, ee, {arguments[i][0], arguments[i][1]}, {}};
+            e.locals.resize(mb.nlocals);
+            evaluate(e, stack_form::execute);
+            CHECK_CASE(!ee->exception_pending && e.result.i == expected[i], m.name);
+        }
+    }
+    const bool compiled = jit_fast_compile(&mb, ee, nullptr, nullptr) == 0;
+    CHECK_CASE(compiled == !m.is_refused, m.name);
+    for (size_t i = 0; i < std::size(arguments); ++i) {
+        host::MethodResult result{};
+        CHECK_CASE(host::call_java(&mb, nullptr, arguments[i], &result, ee) && result.i == expected[i],
+                   m.name);
     }
 }
 
@@ -153,6 +184,7 @@ int test(ExecEnv *ee) {
     if (measuring) return measure(ee), 0;
     check(sequence(65535), ee);
     check(nested_regions(255), ee);
+    check(many_locals(65535), ee);
     check(continues(65535), ee);
     check(subroutine_calls(65535), ee);
     check(last_constant(ee), ee);

@@ -22,6 +22,7 @@ static void patchable_calls(ExecEnv *ee) {
     int32_t &distance = *static_cast<int32_t *>(operand);
     const int32_t patched = distance;
     CHECK(patched != unpatched);
+    CHECK(static_cast<char *>(operand) + 4 + patched == host::find_method(cb, "odd", "(I)Z")->CompiledCode);
     distance = unpatched;
     CHECK(!even(mb, 7, ee) && distance == patched);
 }
