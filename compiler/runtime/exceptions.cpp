@@ -3,8 +3,8 @@
 // The handlers' records form a chain, newest first: one for each compiled method with an exception table, one
 // for each frame of the machine. The search walks it outward. It releases the monitors that the frames it
 // passes hold, and rewrites the context so that execution goes on at the Java handler. Frames without a
-// record are passed over; their callers get their registers back because a method that calls others saves
-// them all on entry, or, with UNWIND_STACK, because the search restores what each frame saved.
+// record are passed over, and what they saved of their callers' registers is lost with them: a handler needs
+// none, and its method has saved them all for its own caller. With UNWIND_STACK the search restores them.
 //
 // A frame of the machine always accepts: the interpreter looks through its own tables.
 
