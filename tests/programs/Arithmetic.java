@@ -12,7 +12,7 @@ public class Arithmetic {
                                    1f / 0f, -1f / 0f, 0f / 0f};
     static final double[] DOUBLES = {0, -0.0, 1, -1, 1.5, 0.1, -3.7, 2147483647, 2147483647.5, -2147483648.9,
                                      -2147483649.0, 9007199254740993.0, 9.223372036854775e18, 9.3e18, -9.3e18, 1e300,
-                                     -1e300, Double.MAX_VALUE, 1e-200, 1.0 / 0, -1.0 / 0, 0.0 / 0};
+                                     -1e300, -9223372036854774784.0, Double.MAX_VALUE, 1e-200, 1.0 / 0, -1.0 / 0, 0.0 / 0};
 
     static String wanted;  // the operation whose results are printed
     static String name;

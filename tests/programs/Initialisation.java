@@ -66,18 +66,37 @@ public class Initialisation {
         static int refuse() { throw new IllegalAccessError("no"); }
     }
 
+    static int arrived, ready;
+
     static class Slow {
         static int value;
 
+        static int get() { return value; }
+
         static {
             step("Slow", 0);
+            // This thread passes everywhere, and none of the others may follow it yet.
+            for (int way = 0; way < 4; way++) use(way);
             try {
-                Thread.sleep(50);
+                while (arrived < 8) Thread.sleep(1);
+                Thread.sleep(30);
             } catch (InterruptedException e) {
                 step("interrupted", 0);
             }
-            value = 42;
+            ready = 42;
         }
+    }
+
+    private static synchronized void arrive() { arrived++; }
+
+    private static int use(int way) {
+        switch (way) {
+            case 0: new Slow(); break;
+            case 1: Slow.value++; break;
+            case 2: Slow.get(); break;
+            default: Slow.value = 7;
+        }
+        return ready;
     }
 
     private static void race() throws InterruptedException {
@@ -86,13 +105,16 @@ public class Initialisation {
         for (int i = 0; i < threads.length; i++) {
             final int own = i;
             threads[i] = new Thread() {
-                public void run() { seen[own] = Slow.value; }
+                public void run() {
+                    arrive();
+                    seen[own] = use(own % 4);
+                }
             };
             threads[i].start();
         }
         for (int i = 0; i < threads.length; i++) {
             threads[i].join();
-            Check.equal("value seen by thread " + i, seen[i], 42);
+            Check.equal("seen by thread " + i, seen[i], 42);
         }
         expect("one initialisation for all threads", "Slow");
     }
