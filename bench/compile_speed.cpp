@@ -3,6 +3,8 @@
 // All is compiled several times, each time from the state that the methods had before. As with the kernels,
 // the first time does not count, and the median of the others does. No Java code runs once the compiler has
 // started. Measured is the processor time of the compiling thread, so that other programs do not count.
+// Under an emulator it is several times what the processor itself would need: about four times under
+// qemu-i386.
 
 #include <unistd.h>
 

@@ -226,13 +226,16 @@ void gen_change_fp_registers(inst_attr *ia, const Target &t) {
 void change(inst_attr *ia, const Target &t) {
     if (needs_int_change(ia, t)) gen_change_int_registers(ia, t);
     if (needs_fp_change(ia, t)) gen_change_fp_registers(ia, t);
-    restore_register_info(ia, t.state);
 }
 
 }  // namespace
 
-void gen_change_registers(inst_attr *ia, const reg_info *target) { change(ia, {target, WITHIN_BLOCK}); }
+void gen_change_registers(inst_attr *ia, const reg_info *target) {
+    change(ia, {target, WITHIN_BLOCK});
+    restore_register_info(ia, target);
+}
 
+// The state itself is taken up where the block starts.
 void gen_change_registers_for_block(inst_attr *ia, int bb) { change(ia, {ia->BB_tbl[bb]->reg_info, bb}); }
 
 bool is_ready_for_block(const inst_attr *ia, int bb) {
