@@ -74,6 +74,16 @@ static bool lies_across(const methodinformation *minfo, const cf_jit *table, int
     return false;
 }
 
+// A handler finds the exception in a register; a jump to it would leave its object on the operand stack.
+static bool jumps_to_handler(const methodinformation *minfo) {
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        for (int s = 0; s < bb->n_fwd_entry; ++s) {
+            if (minfo->bb_table[bb->fwd_entry[s]]->attr & BBATTR_HANDLER_ENTRY) return true;
+        }
+    }
+    return false;
+}
+
 bool make_cf_jit(methodinformation *minfo, const pc_entry *pc2bb) {
     methodblock *mb = minfo->mb;
     const int n = mb->exception_table_length;
@@ -96,7 +106,7 @@ bool make_cf_jit(methodinformation *minfo, const pc_entry *pc2bb) {
             if (lies_across(minfo, table, k, j)) return false;
         }
     }
-    return true;
+    return !jumps_to_handler(minfo);
 }
 
 // ---- Search while the method compiles

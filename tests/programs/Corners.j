@@ -45,8 +45,53 @@
     invokestatic Corners/overlap(I)I
     bipush 82
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "jump to a handler"
+    bipush 20
+    invokestatic Corners/jumpToHandler(I)I
+    bipush 25
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "exception to the same handler"
+    iconst_0
+    invokestatic Corners/jumpToHandler(I)I
+    bipush 105
+    invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
     return
+.end method
+
+; The handler is entered with null from the code that it guards, too.
+.method static jumpToHandler(I)I
+    .limit stack 2
+    .limit locals 3
+Start:
+    bipush 100
+    iload_0
+    idiv
+    istore_0
+    aconst_null
+    goto Handler
+End:
+Handler:
+    astore_2
+    aload_2
+    ifnull NoException
+    iinc 0 100
+NoException:
+    iload_0
+    iconst_5
+    iadd
+    bipush 15
+    if_icmpgt Large
+    iload_0
+    bipush 20
+    iadd
+    ireturn
+Large:
+    iload_0
+    iconst_5
+    iadd
+    ireturn
+    .catch java/lang/ArithmeticException from Start to End using Handler
 .end method
 
 ; The subroutine lies outside the range and is called from both sides of its border.

@@ -23,8 +23,8 @@ inline std::filesystem::path build_folder() {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
 }
 
-// Runs `test` on the machine's first thread and ends the process with its answer. Classes in `class_path` come
-// first.
+// Runs `test` on the machine's first thread and ends the process with its answer. Classes in `class_path`
+// come first.
 template <int (*test)(ExecEnv *)>
 [[noreturn]] void run_in_machine(const std::string &class_path = "") {
     const std::string path = class_path + (class_path.empty() ? "" : ":") +
@@ -56,9 +56,10 @@ struct test_compile {
     methodinformation minfo{};
 };
 
-// Pass 1 leaves this method to the interpreter: its exception ranges cross.
+// Pass 1 leaves these methods to the interpreter: exception ranges cross, or code jumps to a handler.
 inline bool is_refused(const methodblock *mb) {
-    return std::strcmp(mb->fb.name, "overlap") == 0 && std::strcmp(mb->fb.clazz->name, "Corners") == 0;
+    if (std::strcmp(mb->fb.clazz->name, "Corners") != 0) return false;
+    return std::strcmp(mb->fb.name, "overlap") == 0 || std::strcmp(mb->fb.name, "jumpToHandler") == 0;
 }
 
 // Calls `visit` (methodblock *) for every method with code of the class library, the test programs and the
