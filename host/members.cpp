@@ -82,8 +82,7 @@ void fail_index(int index, ExecEnv *ee) {
 }
 
 void fail_cast(const Object *o, ExecEnv *ee) {
-    const ClassClass *cb = is_array(o) ? class_Object : class_of(o);
-    throw_error(ee, "java/lang/ClassCastException", dotted_name(cb).c_str());
+    throw_error(ee, "java/lang/ClassCastException", dotted_name(class_of_object(o)).c_str());
 }
 
 }  // namespace host

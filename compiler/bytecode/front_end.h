@@ -79,5 +79,6 @@ int generate_dfs_list(methodinformation *minfo);
 
 // ---- Try regions
 void set_try_region_no_flags(methodinformation *minfo, const pc_entry *pc2bb);
-// Makes the block-level exception table. False: ranges overlap in a way that it cannot express, or no memory.
+// Makes the block-level exception table. False: no memory. Gives the method up when the table cannot express
+// its ranges or code jumps to a handler; of a callee that is only read, that is false too.
 bool make_cf_jit(methodinformation *minfo, const pc_entry *pc2bb);

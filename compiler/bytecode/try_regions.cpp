@@ -84,6 +84,12 @@ static bool jumps_to_handler(const methodinformation *minfo) {
     return false;
 }
 
+// No level can compile such a method. A callee that is only read costs its caller nothing.
+static bool refuse(const methodinformation *minfo, const char *reason) {
+    if (!Is_inline_analysis_minfo(minfo)) give_up_method(reason);
+    return false;
+}
+
 bool make_cf_jit(methodinformation *minfo, const pc_entry *pc2bb) {
     methodblock *mb = minfo->mb;
     const int n = mb->exception_table_length;
@@ -103,10 +109,10 @@ bool make_cf_jit(methodinformation *minfo, const pc_entry *pc2bb) {
     mb->exception_table[0].compiled_CatchFrame = table;
     for (int k = 0; k < n; ++k) {
         for (int j = k + 1; j < n; ++j) {
-            if (lies_across(minfo, table, k, j)) return false;
+            if (lies_across(minfo, table, k, j)) return refuse(minfo, "exception ranges cross");
         }
     }
-    return !jumps_to_handler(minfo);
+    return !jumps_to_handler(minfo) || refuse(minfo, "a jump leads to a handler");
 }
 
 // ---- Search while the method compiles

@@ -9,14 +9,13 @@
 
 #include <algorithm>
 
+#include "ir/method_status.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
 #include "quads/passes.h"
 #include "trace/trace.h"
 
 namespace {
-
-constexpr uint32_t COMPILE_STATUS_RAISES = 0x01000000;  // of the method block
 
 struct Members {
     int first, n;  // n is 0 for an operand that is not tracked
@@ -234,11 +233,11 @@ void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
     const bool many = n_calls > 1 || n_calls_in_loops > 0;
     minfo->non_volatile_locals = many ? live_across : empty;
     minfo->force_spill_locals = many ? empty : live_across;
-    if (raises) minfo->mb->compile_status |= COMPILE_STATUS_RAISES;
+    if (raises) minfo->mb->compile_status |= MBSTATUS_THROWS;
     print_genfile_minfo(minfo,
                         "-- non_volatile_locals=%08x\n-- force_spill_locals=%08x\n-- throw_exception=%08x\n",
                         set_of(minfo->non_volatile_locals, nbits)[0],
-                        set_of(minfo->force_spill_locals, nbits)[0], raises ? COMPILE_STATUS_RAISES : 0);
+                        set_of(minfo->force_spill_locals, nbits)[0], raises ? uint32_t(MBSTATUS_THROWS) : 0);
 }
 
 }  // namespace

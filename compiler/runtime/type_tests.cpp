@@ -1,5 +1,6 @@
 // Type tests of compiled code: instanceof, checkcast, and stores into arrays of references.
 
+#include <cstdio>
 #include <cstring>
 
 #include "machine/link_vector.h"
@@ -22,6 +23,18 @@ bool is_instance(Object *o, ClassClass *of) {
     return class_of(o) == of || vm.is_kind_of(class_of(o), of, vm.current_ee());
 }
 
+// Of an array "[I" or "[Ljava/lang/String;".
+const char *class_name(Object *o, char *buf, int size) {
+    if (!is_array(o)) return class_of(o)->name;
+    if (array_type(o) != T_OBJECT) {
+        std::snprintf(buf, size, "[%c", "ZCFDBSIJ"[array_type(o) - T_BOOLEAN]);
+    } else {
+        const char *element = element_class(o)->name;
+        std::snprintf(buf, size, *element == '[' ? "[%s" : "[L%s;", element);
+    }
+    return buf;
+}
+
 }  // namespace
 
 extern "C" {
@@ -36,10 +49,9 @@ VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
 // 0 with ClassCastException pending.
 VREG int cast_object(Object *o, ClassClass *of) {
     if (!o || is_instance(o, of)) return 1;
-    char name[256];
-    const ClassClass *cb = is_array(o) ? *vm.class_Object : class_of(o);
+    char name[256], text[256];
     vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
-                    vm.class_text(cb->name, name, sizeof name));
+                    vm.class_text(class_name(o, name, sizeof name), text, sizeof text));
     return 0;
 }
 

@@ -83,6 +83,12 @@ public class Exceptions {
                 Object[] row = (Object[]) new Integer[2][];
                 row[1] = new int[1];
                 return 0;
+            case 20:
+                return ((Item[]) (Object) Item.cells).length;
+            case 21:
+                return ((int[]) (Object) new String[n]).length;
+            case 22:
+                return ((Item[]) (Object) new double[n][n]).length;
             default:
                 throw new Own(n);
         }
@@ -109,6 +115,9 @@ public class Exceptions {
         "InstantiationException: java.lang.Runnable",
         "StringIndexOutOfBoundsException: String index out of range: 30",
         "ArrayStoreException",
+        "ClassCastException: [I",
+        "ClassCastException: [Ljava.lang.String;",
+        "ClassCastException: [[D",
         "Exceptions$Own: depth 3",
     };
 
