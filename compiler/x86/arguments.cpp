@@ -26,7 +26,7 @@ void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **
     if (is_op_fp_kind(dst))
         copy_fp_to_slot(ia, dst, src);
     else if (dst.value < N_PASSED_INT_REG)
-        bind_result(ia, dst, copy_operand(ia, src, VACANT_OP, reg_mask(ARGUMENT_REGS[dst.value])));
+        bind_result(ia, dst, change_operand(ia, src, dst, reg_mask(ARGUMENT_REGS[dst.value])));
     else
         copy_to_slot(ia, dst, src);
     invalidate_lastuse_oprnd(ia, src);

@@ -33,6 +33,11 @@ static int work_register(inst_attr *ia, uint32_t regs = CALLEE_SAVED_REGS) {
     return ireg_to_reg(_alloc_int_reg(ia, regs, ESCAPE_REGS));
 }
 
+// Before the volatile registers are emptied, so that it need not pass through memory.
+void keep_dispatch_value(inst_attr *ia, const op_desc &receiver) {
+    release(ia, read_dispatch_value(ia, receiver));
+}
+
 // ================ Resolved
 
 static const char *name_of_virtual_call(const methodblock *callee) {

@@ -132,6 +132,7 @@ void emit_invoke(const Operation &o) {
     for_each_source(o.c, [&](const dunit *source) {
         if (is_local_dunit(source)) receiver = set_operand_int(o.c, source);
     });
+    if (is_op_local(receiver) && !Is_UnResolve(o.c)) keep_dispatch_value(o.ia, receiver);
     prepare_call(o.ia, o.slot);
     if (Is_UnResolve(o.c))
         gen_unresolved_invoke(o.ia, receiver, o.slot);

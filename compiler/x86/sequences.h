@@ -83,7 +83,8 @@ void gen_putstatic(inst_attr *ia, const op_pair &value, cattr **slot);
 //
 // The copies of the arguments come first, the last argument first. A copy binds word p < 3 of the integer
 // words to eax, edx or ecx as operand-stack entry p; all others go to their stack slots. Then the dispatcher
-// calls, in this order: `prepare_call`, one of the invokes, `release_call_arguments`, `gen_invoke_result`.
+// calls, in this order: `keep_dispatch_value` for a resolved virtual call, `prepare_call`, one of the
+// invokes, `release_call_arguments`, `gen_invoke_result`.
 void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src,
                  cattr **slot);  // one word, or an fp value
 void gen_receive_argument(inst_attr *ia, const op_desc &local, const op_desc &argument);
@@ -93,8 +94,9 @@ void gen_methodblock_load(inst_attr *ia, const op_desc &dst, const op_desc &tabl
                           cattr **slot);
 void gen_methodblock_check(inst_attr *ia, const op_desc &op, cattr **slot);  // sets the flags
 void gen_mtaddress_check(inst_attr *ia, const op_desc &op, cattr **slot);
-// `receiver`: the method block or method table that a virtual call dispatches on, else vacant. Both leave the
-// volatile registers free but for the result.
+// `receiver`: the method block or method table that a virtual call dispatches on, else vacant. The
+// invokes leave the volatile registers free but for the result.
+void keep_dispatch_value(inst_attr *ia, const op_desc &receiver);  // brings it out of the volatile registers
 void gen_unresolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot);
 void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot);
 void gen_invoke_result(inst_attr *ia, const op_pair &result, cattr **slot);
