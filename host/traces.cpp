@@ -33,20 +33,21 @@ struct Frame {
 std::vector<Frame> walk(ExecEnv *ee) {
     std::vector<Frame> frames;
     frames.reserve(32);
-    auto add = [&](methodblock *mb, bool compiled, const uint8_t *pc) {
+    auto add = [&](methodblock *mb, const uint8_t *pc) {
         if (!mb || mb == &machine_method) return;
-        frames.push_back({mb, mb->code && !compiled ? pc - mb->code : -1});
+        frames.push_back({mb, mb->code && pc ? pc - mb->code : -1});
     };
     if (!frame_table[FT_INIT]) {
         for (HostFrame *frame = ee->frame; frame && frames.size() < MAX_FRAMES; frame = previous_frame(frame))
-            add(frame->registration.mb, false, frame->pc);
+            add(frame->registration.mb, frame->pc);
         return frames;
     }
     FrameTraverser t;
     for (traverse<void>(FT_INIT, ee, &t); traverse<int>(FI_MORE, &t) && frames.size() < MAX_FRAMES;
          traverse<void>(FT_PREV, &t)) {
-        add(traverse<methodblock *>(FI_FRAME_METHOD, &t), traverse<int>(FI_FRAME_MODE, &t),
-            traverse<const uint8_t *>(FI_FRAME_PC, &t));
+        bool compiled = traverse<int>(FI_FRAME_MODE, &t);
+        add(traverse<methodblock *>(FI_FRAME_METHOD, &t),
+            compiled ? nullptr : traverse<const uint8_t *>(FI_FRAME_PC, &t));
     }
     return frames;
 }

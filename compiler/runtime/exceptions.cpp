@@ -208,8 +208,10 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
     if (!is_java_exception(report)) return EXCEPTION_DECLINED;
 
     ExecEnv *ee = frame_of(record)->ee;
-    print_rtfile("%%%%%% %s at %p (ee=%p)\n", exception_name(report->code), report->address,
-                 static_cast<void *>(ee));
+    if (trace_channel[TRACE_RT]) {
+        print_rtfile("%%%%%% %s at %p (ee=%p)\n", exception_name(report->code), report->address,
+                     static_cast<void *>(ee));
+    }
     LastFrame raising;
     push_raising_frame(&raising, ee, context);
     Object *exception = make_java_exception(report, context, ee);

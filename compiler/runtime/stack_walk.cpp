@@ -7,6 +7,8 @@
 
 #include "runtime/stack_walk.h"
 
+#include <algorithm>
+
 #include "trace/trace.h"
 #include "x86/frame.h"
 
@@ -30,23 +32,21 @@ uint32_t table_entry(const void *table, int width, int i) {
     }
 }
 
+// How many entries of the map begin at or before the offset.
+template <typename Offset>
+int entries_up_to(const sp_ofs_info *map, uint32_t offset) {
+    auto *first = reinterpret_cast<const Offset *>(map + 1);
+    auto *end = static_cast<const Offset *>(map->sp_offset_table);
+    return std::upper_bound(first, end, offset) - first;
+}
+
 // Words between esp and the frame's return address when the code stands at `offset`.
 int sp_words(const sp_ofs_info *map, uint32_t offset) {
     if (!map) return 0;
-    const void *offsets = map + 1;
-    int n = (static_cast<char *>(map->sp_offset_table) - static_cast<const char *>(offsets)) /
-            map->code_offset_type;
-    int low = 0,
-        high = n;  // entries below `low` begin at or before the offset, those from `high` on behind it
-    while (low < high) {
-        int middle = (low + high) / 2;
-        if (table_entry(offsets, map->code_offset_type, middle) <= offset) {
-            low = middle + 1;
-        } else {
-            high = middle;
-        }
-    }
-    return low ? table_entry(map->sp_offset_table, map->sp_offset_type, low - 1) : 0;
+    int n = map->code_offset_type == 1   ? entries_up_to<uint8_t>(map, offset)
+            : map->code_offset_type == 2 ? entries_up_to<uint16_t>(map, offset)
+                                         : entries_up_to<uint32_t>(map, offset);
+    return n ? table_entry(map->sp_offset_table, map->sp_offset_type, n - 1) : 0;
 }
 
 bool is_pseudo(const committed_code *code) { return code->start == code->end; }
