@@ -66,7 +66,10 @@ checkcast_quick_quick:
     jnz cast_saving_x87
     push edx
     push ecx
-    call jit_checkcast
+    PUSH_LAST_FRAME([esp + 12], ecx)  // above it, as it is taken: a zero, ecx and edx
+    call cast_object
+    UNLINK_LAST_FRAME([esp], ecx, edx)
+    add esp, LAST_FRAME_SIZE
     pop ecx
     pop edx
     test eax, eax

@@ -128,6 +128,7 @@ public class Exceptions {
                 raise(kind, 3);
             } catch (Throwable e) {
                 caught = e.toString();
+                Check.that("trace of kind " + kind, traceOf(e).indexOf("\n\tat Exceptions.raise(") > 0);
                 if (caught.startsWith("java.lang.")) caught = caught.substring(10);
                 if (caught.startsWith("IllegalMonitorState"))
                     caught = caught.substring(0, 28);  // its message is free
@@ -207,14 +208,19 @@ public class Exceptions {
         }
     }
 
-    private static void trace() {
+    private static String traceOf(Throwable e) {
         java.io.ByteArrayOutputStream bytes = new java.io.ByteArrayOutputStream();
+        e.printStackTrace(new java.io.PrintStream(bytes));
+        return bytes.toString();
+    }
+
+    private static void trace() {
+        String text = "";
         try {
             down(0, -5, 0, 0, 0);
         } catch (Own e) {
-            e.printStackTrace(new java.io.PrintStream(bytes));
+            text = traceOf(e);
         }
-        String text = bytes.toString();
         int thrown = text.indexOf("at Exceptions.down");
         int caught = text.indexOf("at Exceptions.trace");
         int main = text.indexOf("at Exceptions.main");
