@@ -11,6 +11,8 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -65,15 +67,30 @@ user_desc segment_at(int number, const void *base) {
     return segment;
 }
 
-// The number to load for the segment.
+constexpr int USER = 3;  // in the number that is loaded
+
+[[noreturn]] void fail_segment() {
+    std::perror("morav: no segment for the chain of exception handlers");
+    std::_Exit(1);
+}
+
+// The number to load for the segment; 0 from a kernel without local tables.
 int make_local_segment(int number, const void *base) {
-    constexpr int WRITE = 1, LOCAL_TABLE = 4, USER = 3;
+    constexpr int WRITE = 1, LOCAL_TABLE = 4;
     user_desc segment = segment_at(number, base);
-    if (syscall(SYS_modify_ldt, WRITE, &segment, sizeof segment) != 0) {
-        std::perror("morav: no segment for the chain of exception handlers");
-        std::_Exit(1);
-    }
-    return number * 8 + LOCAL_TABLE + USER;
+    if (syscall(SYS_modify_ldt, WRITE, &segment, sizeof segment) == 0) return number * 8 + LOCAL_TABLE + USER;
+    if (errno != ENOSYS) fail_segment();
+    return 0;
+}
+
+// The same in the global table, where each thread has its own contents of an entry. The system chooses the
+// entry for the first thread.
+int make_global_segment(const void *base) {
+    static std::atomic<int> number = -1;
+    user_desc segment = segment_at(number, base);
+    if (syscall(SYS_set_thread_area, &segment) != 0) fail_segment();
+    number = segment.entry_number;
+    return number * 8 + USER;
 }
 
 void *library_record() {  // its first word is its address
@@ -90,8 +107,10 @@ int loaded_gs() {
 }
 
 void load_segments(const KernelThread *thread) {
-    load_gs(make_local_segment(2 * thread->segments, library_record()));
-    asm volatile("movw %w0, %%fs" : : "r"(make_local_segment(2 * thread->segments + 1, thread)));
+    const int gs = make_local_segment(2 * thread->segments, library_record());
+    if (gs) load_gs(gs);
+    const int fs = gs ? make_local_segment(2 * thread->segments + 1, thread) : make_global_segment(thread);
+    asm volatile("movw %w0, %%fs" : : "r"(fs));
 }
 
 // The C library makes a thread with its creator's number for gs, which must be the one of the global table.
