@@ -1,6 +1,5 @@
 // Pass 1 over every method of the class library, the test programs and the examples.
 
-#include "bytecode/bytecode.h"
 #include "java_machine.h"
 #include "trace/assert.h"
 #include "unit.h"
@@ -14,7 +13,7 @@ static void translate(methodblock *mb, ExecEnv *ee) {
     test_compile compile(mb, ee);
     compile.minfo.il_file = nowhere;  // the dumps have invariants of their own
     try {
-        CHECK_CASE((JITTraverseNativeCode(&compile.minfo, ee, 0) == 0) == is_refused(mb), name.c_str());
+        CHECK_CASE(passes_front_end(compile, ee) == !is_refused(mb), name.c_str());
     } catch (const AttemptAbandoned &abandoned) {
         CHECK_CASE(!abandoned.reason, name.c_str());
     }

@@ -97,7 +97,7 @@ void compare(methodblock *mb, const Arguments &arguments, ExecEnv *ee, Run run) 
 
 bool compare_stack_form(methodblock *mb, ExecEnv *ee) {
     test_compile compile(mb, ee);
-    const bool translated = JITTraverseNativeCode(&compile.minfo, ee, 0);
+    const bool translated = passes_front_end(compile, ee);
     CHECK_CASE(translated == !is_refused(mb), mb->fb.name);
     ee->exec_mode = EXEC_BYTECODE;
     for (const Arguments &arguments : arguments_for(mb->fb.signature)) {

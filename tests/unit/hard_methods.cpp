@@ -105,6 +105,23 @@ hard_method many_locals(int length) {
     return m;
 }
 
+// The lock of code generation: who gives a method up half-way must leave it to other threads.
+int entered, left;
+
+void count_generations() {
+    static const MonitorLink machine = *vm.monitors;
+    static MonitorLink counting = machine;
+    counting.enter = [](Object *key, ExecEnv *ee) VREG {
+        entered += reinterpret_cast<uintptr_t>(key) == CODE_GENERATION_KEY;
+        machine.enter(key, ee);
+    };
+    counting.exit = [](Object *key, ExecEnv *ee) VREG {
+        left += reinterpret_cast<uintptr_t>(key) == CODE_GENERATION_KEY;
+        machine.exit(key, ee);
+    };
+    vm.monitors = &counting;
+}
+
 void check(hard_method m, ExecEnv *ee) {
     bytecode_method mb(m.code, m.handlers, ee);
     mb.nlocals = m.nlocals;
@@ -127,8 +144,10 @@ void check(hard_method m, ExecEnv *ee) {
             CHECK_CASE(!ee->exception_pending && e.result.i == expected[i], m.name);
         }
     }
+    entered = left = 0;
     const bool compiled = jit_fast_compile(&mb, ee, nullptr, nullptr) == 0;
     CHECK_CASE(compiled == !m.is_refused, m.name);
+    CHECK_CASE(entered > 0 && entered == left, m.name);
     for (size_t i = 0; i < std::size(arguments); ++i) {
         host::MethodResult result{};
         CHECK_CASE(host::call_java(&mb, nullptr, arguments[i], &result, ee) && result.i == expected[i],
@@ -182,6 +201,7 @@ bool measuring;
 
 int test(ExecEnv *ee) {
     if (measuring) return measure(ee), 0;
+    count_generations();
     check(sequence(65535), ee);
     check(nested_regions(255), ee);
     check(many_locals(65535), ee);

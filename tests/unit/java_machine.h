@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "bytecode/bytecode.h"
 #include "control/compiling.h"
 #include "control/control.h"
 #include "host/classes.h"
@@ -16,6 +17,7 @@
 #include "memory/code.h"
 #include "memory/pool.h"
 #include "start/start.h"
+#include "trace/assert.h"
 #include "unit.h"
 
 // The folder of the build: programs/ and classes/ in it hold the class files of tests and library.
@@ -60,6 +62,17 @@ struct test_compile {
 inline bool is_refused(const methodblock *mb) {
     if (std::strcmp(mb->fb.clazz->name, "Corners") != 0) return false;
     return std::strcmp(mb->fb.name, "overlap") == 0 || std::strcmp(mb->fb.name, "jumpToHandler") == 0;
+}
+
+// Pass 1. False: the method is given up for good.
+inline bool passes_front_end(test_compile &compile, ExecEnv *ee) {
+    try {
+        CHECK_CASE(JITTraverseNativeCode(&compile.minfo, ee, 0), compile.minfo.mb->fb.name);
+        return true;
+    } catch (const AttemptAbandoned &abandoned) {
+        if (!abandoned.for_good) throw;
+        return false;
+    }
 }
 
 // Calls `visit` (methodblock *) for every method with code of the class library, the test programs and the
