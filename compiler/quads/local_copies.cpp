@@ -19,6 +19,10 @@ struct Words {
     bool overlap(const Words &other) const {
         return first < other.first + other.n && other.first < first + n;
     }
+    // An operation cannot write one word of a source while it still reads the other.
+    bool overlap_shifted(const Words &other) const {
+        return n > 0 && other.n > 0 && first != other.first && overlap(other);
+    }
 };
 Words words_of(const dunit *operand) {
     return {data_dunit(operand), is_local_dunit(operand) ? 1 + IS_2WORD(Get_type_dunit(operand)) : 0};
@@ -91,7 +95,9 @@ struct Block {
             bool fits = true, last = false;
             for_each_source(c, [&](const dunit *source) {
                 if (!words_of(source).overlap(words_of(value))) return;
-                fits &= is_same_value(value, source) && (!is_literal(original) || takes(c, source, original));
+                fits &= is_same_value(value, source) &&
+                        (!is_literal(original) || takes(c, source, original)) &&
+                        !words_of(dest_cattr(c)).overlap_shifted(words_of(original));
                 last |= Get_lastuse_tag(tag_dunit(source));
                 reader = i;
             });
@@ -187,8 +193,10 @@ struct Block {
             if (Get_REMOVED(c)) continue;
             const dunit *made = dest_cattr(c);
             if (words_of(made).overlap(words_of(value))) {
-                const bool fits =
-                    is_same_value(value, made) && Get_type_dunit(made) == Get_type_dunit(target);
+                bool fits = is_same_value(value, made) && Get_type_dunit(made) == Get_type_dunit(target);
+                for_each_source(c, [&](const dunit *source) {
+                    fits &= !words_of(target).overlap_shifted(words_of(source));
+                });
                 return fits && !receives_argument(c) ? c : nullptr;
             }
             if (words_of(made).overlap(words_of(target))) return nullptr;

@@ -40,6 +40,16 @@ public class Registers {
 
     private int even(Registers other, int n, int a, long b) { return n == 0 ? own + a + (int) b : other.odd(this, n - 1, a, b + own) - a; }
 
+    /** `a` waits for the call in another block, one word above the place of the quotient. */
+    private static long shifted(Registers x, long a, int b) {
+        a = b & a / 3;
+        return wide + x.mix(a, b > 0 ? b : 7);
+    }
+
+    private static long wide = 1;
+
+    private long mix(long a, int b) { return a * own + b; }
+
     /** Seven ints, more than there are registers that calls keep, live over each call of a loop. */
     private static int around(int n) {
         int a = 1, b = 2, c = 3, d = 4, e = 5, f = 6;
@@ -61,5 +71,6 @@ public class Registers {
     public static void main(String[] args) {
         System.out.println(around(200) + " " + sum);
         System.out.println(odd(1000) + " " + even(999));
+        System.out.println(shifted(new Registers(3), 0x123456789ABCDEFL, -1) + " " + shifted(new Registers(1), -1L << 40, -7));
     }
 }
