@@ -85,33 +85,18 @@ void link_switch(methodinformation *minfo, bbattribute *bb, const cattr *sw) {
 void link_block(methodinformation *minfo, bbattribute *bb) {
     cattr *last = last_code_bbattr(bb);
     const int next = bb->bb_id + 1, exit = minfo->n_bb - 1;
-    switch (Get_OPC(last)) {
-        case OPC_ICMP1:
-        case OPC_ICMP2:
-        case OPC_ACMP1:
-        case OPC_ACMP2:
-        case OPC_FCMP2_JMP:
-        case OPC_DCMP2_JMP:
-        case OPC_LCMP2_JMP:
-        case OPC_METHODBLOCKCHECK:
-        case OPC_MTADDRESSCHECK:
-            if (Get_COMPARE(last) == JMP_NE && !(bb->attr2 & BBATTR2_NOT_TAKEN))
-                bb->attr |= BBATTR_PREFER_TARGET;
-            set_successors(minfo, bb, {next, Get_XCMP_TARGET(last)});
-            break;
-        case OPC_JSR:
-            link_jsr(minfo, bb, last);
-            break;
-        case OPC_SWITCH:
-            link_switch(minfo, bb, last);
-            break;
-        case OPC_GOTO:
-            set_successors(minfo, bb, {Get_GOTO_TARGET(last)});
-            break;
-        default:
-            set_successors(
-                minfo, bb,
-                {Is_return_cattr(last) || Is_athrow_cattr(last) || Is_ret_cattr(last) ? exit : next});
+    if (Is_branch_cattr(last)) {
+        if (Get_COMPARE(last) == JMP_NE && !(bb->attr2 & BBATTR2_NOT_TAKEN)) bb->attr |= BBATTR_PREFER_TARGET;
+        set_successors(minfo, bb, {next, Get_XCMP_TARGET(last)});
+    } else if (Get_OPC(last) == OPC_JSR) {
+        link_jsr(minfo, bb, last);
+    } else if (Get_OPC(last) == OPC_SWITCH) {
+        link_switch(minfo, bb, last);
+    } else if (Get_OPC(last) == OPC_GOTO) {
+        set_successors(minfo, bb, {Get_GOTO_TARGET(last)});
+    } else {
+        const bool leaves = Is_return_cattr(last) || Is_athrow_cattr(last) || Is_ret_cattr(last);
+        set_successors(minfo, bb, {leaves ? exit : next});
     }
     for (int i = 0; i < bb->n_fwd_entry; ++i) ++minfo->bb_table[bb->fwd_entry[i]]->n_bwd_entry;
 }

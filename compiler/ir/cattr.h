@@ -146,6 +146,23 @@ inline bool Is_return_cattr(const cattr *c) {
     return opc_within(c, OPC_IRETURN, OPC_ARETURN) ||
            (Get_OPC(c) == OPC_OTHERS && Get_OTHERS_OP(c) == OTHERS_OP_RETURN);
 }
+// Ends its block in one of two: the fall-through or the target.
+inline bool Is_branch_cattr(const cattr *c) {
+    switch (Get_OPC(c)) {
+        case OPC_ICMP1:
+        case OPC_ICMP2:
+        case OPC_ACMP1:
+        case OPC_ACMP2:
+        case OPC_FCMP2_JMP:
+        case OPC_DCMP2_JMP:
+        case OPC_LCMP2_JMP:
+        case OPC_METHODBLOCKCHECK:
+        case OPC_MTADDRESSCHECK:
+            return true;
+        default:
+            return false;
+    }
+}
 inline bool Is_load_cattr(const cattr *c) {
     const int opc = Get_OPC(c);
     return opc == OPC_ILOAD || opc == OPC_LLOAD || opc == OPC_FLOAD || opc == OPC_DLOAD || opc == OPC_ALOAD;

@@ -423,23 +423,6 @@ void emit_operation(const Operation &o) {
 
 // ================ Ends of blocks
 
-bool is_branch(const cattr *c) {
-    switch (Get_OPC(c)) {
-        case OPC_ICMP1:
-        case OPC_ICMP2:
-        case OPC_ACMP1:
-        case OPC_ACMP2:
-        case OPC_FCMP2_JMP:
-        case OPC_DCMP2_JMP:
-        case OPC_LCMP2_JMP:
-        case OPC_METHODBLOCKCHECK:
-        case OPC_MTADDRESSCHECK:
-            return true;
-        default:
-            return false;
-    }
-}
-
 // The compare; the condition on which the branch is taken when `kind` holds.
 int emit_compare(const Operation &o, int kind) {
     inst_attr *ia = o.ia;
@@ -498,8 +481,8 @@ void emit_switch(const Operation &o, int next) {
 
 // The operation has emitted every jump that leaves its block.
 bool ends_with_jumps(const cattr *last) {
-    return is_branch(last) || Get_OPC(last) == OPC_SWITCH || Is_return_cattr(last) || Is_athrow_cattr(last) ||
-           Is_ret_cattr(last) || Get_OPC(last) == OPC_JSR;
+    return Is_branch_cattr(last) || Get_OPC(last) == OPC_SWITCH || Is_return_cattr(last) ||
+           Is_athrow_cattr(last) || Is_ret_cattr(last) || Get_OPC(last) == OPC_JSR;
 }
 
 // What a sequence leaves behind shows up in another one; so it is found here.
@@ -542,7 +525,7 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
         if (Get_REMOVED(o.c)) continue;
         last = o.c;
         print_operation(ia, slot);
-        if (is_branch(o.c))
+        if (Is_branch_cattr(o.c))
             emit_branch(o, bb, next);
         else if (Get_OPC(o.c) == OPC_SWITCH)
             emit_switch(o, next);
