@@ -51,7 +51,7 @@ struct MachineLink {
 #include "machine/link_vector.def"
 };
 
-extern MachineLink vm;  // the compiler's copy, filled when it starts
+inline MachineLink vm;  // the compiler's copy, filled when it starts
 
 enum LinkSlot {
 #define LINK_HOOK(slot, name, type) LINK_##name = slot,

@@ -8,6 +8,7 @@
 //   rejit.cpp        the list of a method's patchable calls
 //   analysis.cpp     callees that the inliner asks about
 //   builtin.cpp      hand-written code in place of compiled code
+//   replacements.cpp which methods of the class library get it
 //   faults.cpp       faults for tests
 #pragma once
 
@@ -29,6 +30,10 @@ methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *ca
 
 // Drops one reference; the last one frees the pools, and with them all that the compile knows of the method.
 void release_minfo(methodinformation *minfo);
+
+// Gives the method its hand-written body, when there is one and it is wanted. For a method with its gate,
+// when its class is loaded.
+bool install_replacement(methodblock *mb);
 
 // Makes hand-written code the compiled code of a method that is not compiled. `end` is also where the table
 // of `n` pairs of (code address, esp offset) begins. `frame_info` as in committed_code. False: no memory.

@@ -15,6 +15,11 @@ static bool simulate_operand_stack(Attempt &a) {
     dump_codeattr(a.minfo, trace_channel[TRACE_GEN]);
     debug_hook_pass_begin();
     if (stack_regalloc_driver(a.minfo) != 0) return a.failure = 0, false;
+    return true;
+}
+
+static bool expand_operations(Attempt &a) {
+    if (Bytecode_Transformation(a.minfo) != 0) return a.failure = 0, false;
     wmem_reset(a.minfo->wsid_local);
     return true;
 }
@@ -39,10 +44,15 @@ static bool generate_code(Attempt &a) {
 }
 
 static constexpr Pass passes[] = {
-    {"blocks", 1, bytecode_to_blocks}, {"stack", 3, simulate_operand_stack},
-    {"depth", 3, measure_stacks},      {"quads", 3, blocks_to_quadruples},
-    {"regions", 3, mark_regions},      {"listing", 3, list_quadruples},
-    {"layout", 3, lay_out_rare_paths}, {"code", CODE_GENERATION, generate_code},
+    {"blocks", 1, bytecode_to_blocks},     // bytecode becomes blocks of operations in stack form
+    {"stack", 3, simulate_operand_stack},  // every word of the operand stack gets a place
+    {"expand", 3, expand_operations},      // checks, argument copies, dispatch become operations
+    {"depth", 3, measure_stacks},          // the deepest operand stacks
+    {"quads", 3, blocks_to_quadruples},    // explicit operands, and the passes over them
+    {"regions", 3, mark_regions},          // loops and tiles learn what their blocks hold
+    {"listing", 3, list_quadruples},
+    {"layout", 3, lay_out_rare_paths},         // rare blocks go behind all others
+    {"code", CODE_GENERATION, generate_code},  // machine code
 };
 
 std::span<const Pass> compile_passes = passes;

@@ -121,8 +121,8 @@ enum DfqFlags : uint32_t {
 // Fills `quadruple_opc_table` and `quadruple_type_table`. Once, at start-up.
 void init_quadruple_opc_table();
 
-// Makes operations of what operations do silently. Needs the stack tops of the operand-stack simulation,
-// which calls it. 0: done, 1: failed.
+// Makes operations of what operations do silently. Needs the stack tops of the operand-stack simulation.
+// 0: done, 1: failed.
 int Bytecode_Transformation(methodinformation *minfo);
 
 // The quadruple phase. Needs `stack_regalloc_driver`, and the deepest stacks in `max_int_stack` and

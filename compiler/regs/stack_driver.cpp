@@ -1,11 +1,9 @@
-// The first half of pass 3: the operand stack is simulated, locals are split by kind, and what operations do
-// silently becomes operations.
+// The first half of pass 3: the operand stack is simulated, and locals are split by kind.
 
 #include "regs/stack_regs.h"
 
 #include <cstring>
 
-#include "quads/quads.h"
 #include "regs/stack_sim.h"
 
 // Parameters may hold anything but 0 and 1, unless they are declared boolean.
@@ -145,15 +143,13 @@ int stack_regalloc_driver(methodinformation *minfo) {
         entry->local_var_tbl = nullptr;
         entry->const_tbl = nullptr;
         set_empty_stacks(minfo);
-        if (Bytecode_Transformation(minfo)) return 1;
         scan_invokes_nostack(minfo);
         return 0;
     }
     local_entry *table = wmem_new<local_entry>(minfo->wsid, 2 * minfo->nlocals);
     init_local_var_tbl_from_sig(minfo, table);
     if (stack_register_allocation(minfo, table)) return 1;
-    if (regenerate_locals_tbl(minfo)) return 1;
-    return Bytecode_Transformation(minfo);
+    return regenerate_locals_tbl(minfo);
 }
 
 void free_stack_regalloc(const methodinformation *minfo) {

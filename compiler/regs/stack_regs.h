@@ -15,8 +15,7 @@
 
 // Needs pass 1. Leaves in every operation of a reachable block its four stack tops, in invocations and throws
 // a stack map, in dup and swap their `dup_desc`, in every block the range of both stacks, in block 0 the
-// table of the method's locals; and has made operations of checks and argument copies
-// (`Bytecode_Transformation`). 0: done, 1: failed.
+// table of the method's locals. 0: done, 1: failed.
 int stack_regalloc_driver(methodinformation *minfo);
 
 // Tells that the method is finished; writes a trace.

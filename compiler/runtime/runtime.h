@@ -56,10 +56,6 @@ void gen_gate_routine(methodblock *mb);  // fills it, points CompiledCode at it
 // After the last failed compile: straight to the interpreter.
 void redirect_gate_to_vm_invoker(methodblock *mb);
 
-// Gives the method its hand-written body, when there is one and it is wanted. For a method with its gate,
-// when its class is loaded.
-bool install_replacement(methodblock *mb);
-
 // Closes the stack's guard zone again, when esp stands above it.
 extern "C" void rearm_guard();
 

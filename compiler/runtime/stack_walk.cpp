@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
+#include "runtime/saved_registers.h"
 #include "trace/trace.h"
-#include "x86/frame.h"
 
 namespace {
 

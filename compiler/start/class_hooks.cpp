@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "control/control.h"
 #include "memory/code.h"
 #include "memory/committed_code.h"
 #include "memory/invokers.h"

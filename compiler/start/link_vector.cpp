@@ -9,8 +9,6 @@
 #include "runtime/runtime.h"
 #include "start/start.h"
 
-MachineLink vm;
-
 static constexpr char REVISION[] = "$Revision: 19 $";
 
 template <typename T>

@@ -10,10 +10,11 @@
 
 static void copy_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src) {
     const int slot = dst.trace_index;
-    if (is_op_immediate(src))
-        gen_move_stack_ival(ia, slot, get_int_immval(src));
-    else
-        gen_move_stack_local(ia, slot, src);
+    if (is_op_immediate(src)) return gen_move_stack_ival(ia, slot, get_int_immval(src));
+    if (!is_cached_int_oprnd(ia, src) && gen_push_local(ia, slot, src.value)) return;
+    const int reg = _get_rd_int_oprnd(ia, src);
+    gen_move_stack_ireg(ia, slot, reg);
+    _free_int_reg(ia, reg);
 }
 
 static void copy_fp_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src) {

@@ -1,11 +1,10 @@
-// Callee-saved registers: which ones a method saves, the code that saves and restores them, and how the
-// runtime reads them back.
+// Callee-saved registers: which ones a method saves, and the code that saves and restores them.
+// runtime/saved_registers.cpp reads them back.
 //
 // They lie in the frame in CSR_ORDER, packed, the first at the lowest address of the fixed part.
 
 #include <bit>
 
-#include "machine/exception.h"
 #include "memory/compile_frame.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -29,8 +28,8 @@ static void print_registers(const inst_attr *ia, uint32_t mask) {
 void init_use_regs(inst_attr *ia) {
     jit_assert(ia->pass == 1 || ia->pass == 2);
     instgenattribute_md &md = ia->md;
-    // A handler is entered without restoring registers: what the frames in between have saved is lost with them.
-    // So a method with handlers saves all four for its caller.
+    // A handler is entered without restoring registers: what the frames in between have saved is lost with
+    // them. So a method with handlers saves all four for its caller.
     const bool saves_used = ia->pass == 2 && (unwind_stack || ia->mb->exception_table_length == 0);
     md.callee_saved = saves_used ? md.USE_REGS & CALLEE_SAVED_REGS : CALLEE_SAVED_REGS;
     md.n_callee_saved = std::popcount(md.callee_saved);
@@ -91,31 +90,4 @@ void gen_save_csr(inst_attr *ia) {
 void gen_restore_csr(inst_attr *ia) {
     for_each_saved(
         ia, [&](int disp, int reg) { _gen_move_gr_mem(ia, reg, ESP, 0, 0, disp, SZ_DWORD, SEG_NONE); });
-}
-
-// ================ Run time
-
-void restore_csr_to_context(const uint32_t *save_area, uint32_t frame_info, ExceptionContext *context) {
-    uint32_t *const places[] = {&context->ebp, &context->ebx, &context->esi, &context->edi};
-    print_rtfile("restore callee-saved regs:\t");
-    for (int i = 0; i < N_CALLEE_SAVED; ++i) {
-        if (!(frame_info >> 24 & reg_mask(CSR_ORDER[i]))) continue;
-        *places[i] = *save_area++;
-        print_rtfile("%s=%x\n", reg_name(CSR_ORDER[i]), *places[i]);
-    }
-}
-
-bool get_saved_csr(const uint32_t *save_area, uint32_t frame_info, uint32_t wanted, uint32_t *value) {
-    print_rtfile("restore callee-saved reg: base=%x\n", unsigned(uintptr_t(save_area)));
-    for (Reg reg : CSR_ORDER) {
-        if (!(frame_info >> 24 & reg_mask(reg))) continue;
-        if (wanted & reg_mask(reg)) {
-            *value = *save_area;
-            print_rtfile("restore callee-saved reg:\t@0x%x\t%s=%x\n", unsigned(uintptr_t(save_area)),
-                         reg_name(reg), *value);
-            return true;
-        }
-        ++save_area;
-    }
-    return false;
 }

@@ -4,8 +4,6 @@
 #include "ir/codegen.h"
 #include "ir/frame.h"
 
-struct ExceptionContext;
-
 // ---- Which registers the method saves; before each pass. The first assumes all four, the second saves what
 // the first used, or all four when a call may leave the method by an exception that restores none.
 void init_use_regs(inst_attr *ia);
@@ -30,12 +28,6 @@ void gen_restore_csr(inst_attr *ia);
 void gen_frame_release(inst_attr *ia);
 
 void gen_save_csr(inst_attr *ia);
-
-// ---- The same area read at run time. `save_area` is the return-address slot less FRAME_SAVE_AREA of the
-// code's `frame_info`.
-void restore_csr_to_context(const uint32_t *save_area, uint32_t frame_info, ExceptionContext *context);
-// The saved value of the first register of `wanted`; false when the frame saved none of them.
-bool get_saved_csr(const uint32_t *save_area, uint32_t frame_info, uint32_t wanted, uint32_t *value);
 
 // ---- Monitor of a synchronized method
 void monitorEnter(inst_attr *ia);

@@ -1,4 +1,4 @@
-// Jumps between blocks: emitted, sized, patched.
+// How a block is left: straight to the next one, or through a stub that brings the registers into its state.
 
 #include "x86/linkage.h"
 
@@ -8,17 +8,6 @@
 #include "regs/regs.h"
 #include "trace/trace.h"
 #include "x86/x86.h"
-
-// ================ Labels
-
-static bool is_placed(const inst_attr *ia, int label) {
-    return label < nbb_minfo(ia->minfo) && ia->BB_tbl[label]->attr & BBATTR_MARKED;
-}
-
-static uintptr_t address_of(const inst_attr *ia, int label) {
-    const int n_bb = nbb_minfo(ia->minfo);
-    return label < n_bb ? ia->bb_address[label] : ia->links.records[label - n_bb].address;
-}
 
 static int label_of_edge(inst_attr *ia, int to) {
     const int from = ia->current_bb, n_bb = nbb_minfo(ia->minfo);
@@ -38,40 +27,11 @@ const int32_t *link_blocks(inst_attr *ia, const int32_t *blocks, int n) {
     return labels;
 }
 
-// ================ Jumps
-
-// A record of the first pass is found again by its number.
-static patch_record &next_record(inst_attr *ia) {
-    const int i = ia->next_patch++;
-    if (i == ia->patches.n) {
-        jit_assert(ia->pass == 1);
-        ia->patches.add();
-    }
-    return ia->patches[i];
-}
-
-static void jump(inst_attr *ia, int cond, int label) {
-    print_codefile_ia(ia, "  GOTO target_bb=%d\n", label);
-    UnscheduledCode here(ia);
-    if (is_placed(ia, label)) {
-        _gen_jcc(ia, cond, ia->pass == 1 ? TARGET_PATCHED_LATER : address_of(ia, label), 2);
-        return;
-    }
-    patch_record &record = next_record(ia);
-    const bool is_short = ia->pass != 1 && record.is_short;
-    print_codefile_ia(ia, "  %s %s JMP\n", is_short ? "SHORT" : "LONG",
-                      cond == JMP_UNCOND ? "UNCOND" : "COND");
-    _gen_jcc(ia, cond, TARGET_PATCHED_LATER, is_short ? 1 : 2);
-    record.destbb = label;
-    record.cp = ia->CP;
-    record.base = ia->pass == 1 ? ia->byte_count : reinterpret_cast<uintptr_t>(ia->CP);
-}
-
-void gen_jmp_to_bb(inst_attr *ia, int cond, int bb) { jump(ia, cond, label_of_edge(ia, bb)); }
+void gen_jmp_to_bb(inst_attr *ia, int cond, int bb) { gen_jump_to_label(ia, cond, label_of_edge(ia, bb)); }
 
 void gen_go_on_in_bb(inst_attr *ia, int bb, int next) {
     BB_reg_finalize(ia, ia->current_bb, bb);
-    if (bb != next) jump(ia, JMP_UNCOND, bb);
+    if (bb != next) gen_jump_to_label(ia, JMP_UNCOND, bb);
 }
 
 void gen_edge_stubs(inst_attr *ia) {
@@ -84,73 +44,4 @@ void gen_edge_stubs(inst_attr *ia) {
         gen_go_on_in_bb(ia, stub.to, -1);
     }
     ia->current_bb = 0;
-}
-
-// The field that ends at CP gets the address itself.
-static void record_address(inst_attr *ia, int label) {
-    patch_record &record = next_record(ia);
-    record.destbb = label;
-    record.cp = ia->CP;
-    record.base = 0;
-}
-
-void gen_block_address(inst_attr *ia, int reg, int label) {
-    UnscheduledCode here(ia);
-    _gen_move_gr_i4(ia, reg, TARGET_PATCHED_LATER);
-    record_address(ia, label);
-}
-
-void gen_block_address_data(inst_attr *ia, int label) {
-    _gen_raw_dword(ia, TARGET_PATCHED_LATER);
-    record_address(ia, label);
-}
-
-void decide_jump_sizes(inst_attr *ia) {
-    print_codefile_ia(ia, "Entering JITbackPatch0 n=%d\n", ia->patches.n);
-    for (patch_record &record : ia->patches)
-        record.is_short = record.base != 0 && IS_IMM8(address_of(ia, record.destbb) - record.base);
-}
-
-void patch_jumps(inst_attr *ia) {
-    print_codefile_ia(ia, "Entering JITbackPatch n=%d\n", ia->patches.n);
-    jit_assert(ia->next_patch == ia->patches.n);
-    for (const patch_record &record : ia->patches) {
-        const uintptr_t destination = address_of(ia, record.destbb);
-        const int32_t value = destination - record.base;
-        print_codefile_ia(ia, "    cp: 0x%x destbb: %d dest: 0x%x short?: %d\n",
-                          unsigned(uintptr_t(record.cp)), record.destbb, unsigned(destination),
-                          record.is_short);
-        if (record.is_short) {
-            jit_assert(IS_IMM8(value) && record.cp[-1] == uint8_t(TARGET_PATCHED_LATER));
-            record.cp[-1] = value;
-        } else {
-            jit_assert(std::memcmp(record.cp - 4, &TARGET_PATCHED_LATER, 4) == 0);
-            std::memcpy(record.cp - 4, &value, 4);
-        }
-    }
-}
-
-// ================ Conditions
-
-static int exchange(int cond, std::initializer_list<std::pair<int, int>> pairs) {
-    for (const auto &[a, b] : pairs) {
-        if (cond == a) return b;
-        if (cond == b) return a;
-    }
-    jit_assert(0);
-}
-
-int negate_jmp_cond(int cond) {
-    return exchange(cond, {{JMP_EQ, JMP_NE},
-                           {JMP_LT, JMP_GE},
-                           {JMP_LE, JMP_GT},
-                           {JMP_AB, JMP_BE},
-                           {JMP_AE, JMP_B},
-                           {JMP_C, JMP_NC},
-                           {JMP_S, JMP_NSIGN}});
-}
-
-int mirror_jmp_cond(int cond) {
-    if (cond == JMP_EQ || cond == JMP_NE) return cond;
-    return exchange(cond, {{JMP_LT, JMP_GT}, {JMP_LE, JMP_GE}, {JMP_AB, JMP_B}, {JMP_AE, JMP_BE}});
 }

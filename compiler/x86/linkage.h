@@ -8,20 +8,13 @@
 // record; the first pass's distances decide whether it is short.
 #pragma once
 
-#include "ir/codegen.h"
+#include "x86/jumps.h"
 
 void gen_jmp_to_bb(inst_attr *ia, int cond, int bb);
 // The end of a block: code that brings the registers into the state of `bb`, and a jump unless it is `next`.
 void gen_go_on_in_bb(inst_attr *ia, int bb, int next);
 // The labels by which the current state of the registers reaches the blocks: for tables of addresses.
 const int32_t *link_blocks(inst_attr *ia, const int32_t *blocks, int n);
-void gen_block_address(inst_attr *ia, int reg, int label);  // mov reg, address of the code
-void gen_block_address_data(inst_attr *ia, int label);      // the address as a word at CP
-
-int negate_jmp_cond(int cond);  // the opposite
-int mirror_jmp_cond(int cond);  // for exchanged operands
 
 // ---- The driver's part
-void gen_edge_stubs(inst_attr *ia);     // behind the last block
-void decide_jump_sizes(inst_attr *ia);  // between the passes
-void patch_jumps(inst_attr *ia);        // behind the second
+void gen_edge_stubs(inst_attr *ia);  // behind the last block

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 
-#include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "x86/emit.h"
@@ -143,16 +142,11 @@ void gen_move_stack_ival(inst_attr *ia, int slot, int32_t value) {
     gen_move_mm_i4_cs(ia, ESP, 0, 0, dist, value, SZ_DWORD, store_class(ia, STACK_STORE));
 }
 
-void gen_move_stack_local(inst_attr *ia, int slot, const op_desc &local) {
-    jit_assert(is_op_local(local));
-    if (!is_cached_int_oprnd(ia, local) && is_next_word(ia, slot)) {
-        const int d = local_place(ia, local.value, false, "gen_move_stack_local");
-        gen_push_mem(ia, ESP, d);
-        return;
-    }
-    const int reg = _get_rd_int_oprnd(ia, local);
-    gen_move_stack_ireg(ia, slot, reg);
-    _free_int_reg(ia, reg);
+bool gen_push_local(inst_attr *ia, int slot, int local) {
+    if (!is_next_word(ia, slot)) return false;
+    const int d = local_place(ia, local, false, "gen_push_local");
+    gen_push_mem(ia, ESP, d);
+    return true;
 }
 
 void gen_move_stack_freg(inst_attr *ia, int slot, int top, bool is_double, bool pop) {

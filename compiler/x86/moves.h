@@ -24,7 +24,7 @@ int32_t get_int_immval(const op_desc &immediate);  // value of an int constant o
 void gen_move_ireg_stack(inst_attr *ia, int reg, int slot);
 void gen_move_stack_ireg(inst_attr *ia, int slot, int reg);
 void gen_move_stack_ival(inst_attr *ia, int slot, int32_t value);
-void gen_move_stack_local(inst_attr *ia, int slot, const op_desc &local);
+bool gen_push_local(inst_attr *ia, int slot, int local);  // false: the slot is not the next below esp
 void gen_move_stack_freg(inst_attr *ia, int slot, int top, bool is_double, bool pop);
 
 // ---- x87 registers

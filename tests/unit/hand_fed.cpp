@@ -8,6 +8,7 @@
 #include "codegen_context.h"
 #include "host/classes.h"
 #include "host/threads.h"
+#include "runtime/saved_registers.h"
 #include "unit.h"
 
 using namespace host;

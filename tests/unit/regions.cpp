@@ -104,6 +104,7 @@ static void check_method(methodblock *mb, ExecEnv *ee) {
         int failure = 0;
         if (JITTraverseNativeCode(minfo, ee, 0) == 0) return;
         CHECK_CASE(stack_regalloc_driver(minfo) == 0, name.c_str());
+        CHECK_CASE(Bytecode_Transformation(minfo) == 0, name.c_str());
         wmem_reset(minfo->wsid_local);
         measure_stacks(a);
         CHECK_CASE(Q_optimization_driver(minfo, &failure) == 0, name.c_str());
