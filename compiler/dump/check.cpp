@@ -1,4 +1,4 @@
-// The invariants of the stack form. A broken one fails an assertion; nothing is changed.
+// The invariants of both forms. A broken one fails an assertion; nothing is changed.
 
 #include <algorithm>
 #include <vector>
@@ -141,4 +141,50 @@ void check_bb_table(const methodinformation *minfo) {
     }
     check_loop_lists(minfo);
     check_exit_bb(minfo, check_successors(minfo));
+}
+
+// ---- Quadruple form
+
+static void check_operand(const methodinformation *minfo, const dunit *operand) {
+    if (!is_local_dunit(operand)) return;
+    jit_assert(Get_type_dunit(operand) != QTYPE_NONE);
+    jit_assert(data_dunit(operand) + IS_2WORD(Get_type_dunit(operand)) < minfo->nlocals);
+}
+
+static void check_operations(const methodinformation *minfo, const bbattribute *bb) {
+    const cattr *last = nullptr;
+    for (int i = 0; i < bb->n_code; ++i) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        jit_assert(!last || !Is_branch_cattr(last));  // nothing stands behind a branch
+        last = c;
+        check_operand(minfo, dest_cattr(c));
+        for_each_source(c, [minfo](const dunit *source) {
+            jit_assert(Get_memclass_dunit(source) != MC_NOT_USE);
+            check_operand(minfo, source);
+        });
+    }
+    if (last && Is_branch_cattr(last))
+        jit_assert(bb->n_fwd_entry == 2 && bb->fwd_entry[1] == Get_XCMP_TARGET(last));
+}
+
+// A subroutine's first block counts its calls, every other block the edges that lead to it.
+static void check_predecessors(const methodinformation *minfo) {
+    std::vector<int> n(minfo->n_bb);
+    const bbattribute *entry = minfo->bb_table[0];
+    for (int i = 0; i < entry->n_fwd_entry; ++i)
+        if (entry->fwd_entry[i] > 0) ++n[entry->fwd_entry[i]];
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        for (int i = 0; i < bb->n_fwd_entry; ++i) ++n[bb->fwd_entry[i]];
+        if (bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR)
+            ++n[Get_JSR_TARGET(last_code_bbattr(bb))];
+    }
+    for (const bbattribute *bb : reachable_blocks(minfo)) jit_assert(n[bb->bb_id] == bb->n_bwd_entry);
+}
+
+void check_quadruples(const methodinformation *minfo) {
+    check_ncode_minfo(minfo);
+    check_bb_table(minfo);
+    check_predecessors(minfo);
+    for (const bbattribute *bb : reachable_blocks(minfo)) check_operations(minfo, bb);
 }

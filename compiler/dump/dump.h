@@ -44,10 +44,12 @@ void dump_loop_table(loopinformation *const *table, int n, const methodinformati
 // Names of the bits of the method block's compile-status word, each with a blank behind it.
 void dump_compile_status(const methodblock *mb, FILE *stream);
 
-// ---- Invariants of the stack form; a broken one fails an assertion
+// ---- Invariants; a broken one fails an assertion
 void check_ncode_minfo(const methodinformation *minfo);  // n_code is the sum over the reachable blocks
 void check_lvar_index(const methodinformation *minfo);   // every local lies below nlocals
 void check_bb_table(const methodinformation *minfo);     // entry, exit, successors, loops
+// The quadruple form as quads/quads.h describes it, with all of the above but `check_lvar_index`.
+void check_quadruples(const methodinformation *minfo);
 
 // ---- Stop points for a debugger
 void debug_hook_pass_begin();

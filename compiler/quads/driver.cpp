@@ -75,7 +75,12 @@ static const struct {
 int Q_optimization_driver(methodinformation *minfo, int *failure) {
     dfq_attr dfq{};
     for (const auto &pass : passes) {
-        if (pass.run(minfo, &dfq) != 1) continue;
+        if (pass.run(minfo, &dfq) != 1) {
+#if KESTR_DEBUG
+            check_quadruples(minfo);
+#endif
+            continue;
+        }
         *failure = pass.failure_code;
         minfo->method_attrib &= ~MATTR_QUADRUPLE;
         return 1;

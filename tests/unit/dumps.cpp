@@ -6,7 +6,7 @@
 
 #include "bytecode/bytecode.h"
 #include "ir/method_status.h"
-#include "java_machine.h"
+#include "quad_form.h"
 #include "trace/assert.h"
 #include "unit.h"
 
@@ -127,6 +127,23 @@ const Damage damages[] = {
     {"a number out of order", check_bb_table, [](methodinformation *m) { --term_bb_minfo(m)->bb_id; }},
 };
 
+cattr *first_branch(methodinformation *m) {
+    for (bbattribute *bb : reachable_blocks(m))
+        if (bb->n_code > 0 && Is_branch_cattr(last_code_bbattr(bb))) return last_code_bbattr(bb);
+    return nullptr;
+}
+
+const Damage quad_damages[] = {
+    {"a local that does not exist", check_quadruples,
+     [](methodinformation *m) { src1_cattr(first_branch(m))->u.d.data = m->nlocals; }},
+    {"a source without a place", check_quadruples,
+     [](methodinformation *m) { clear_unit(src1_cattr(first_branch(m))->u); }},
+    {"a branch that its block does not know", check_quadruples,
+     [](methodinformation *m) { ++first_branch(m)->op1; }},
+    {"an edge that is not counted", check_quadruples,
+     [](methodinformation *m) { ++m->bb_table[1]->n_bwd_entry; }},
+};
+
 bool passes(void (*check)(const methodinformation *), const methodinformation *minfo) {
     try {
         check(minfo);
@@ -141,6 +158,14 @@ void checks(ExecEnv *ee) {
     for (const Damage &d : damages) {
         test_compile compile(mb, ee);
         CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0));
+        CHECK_CASE(passes(d.check, &compile.minfo), d.what);
+        d.damage(&compile.minfo);
+        CHECK_CASE(!passes(d.check, &compile.minfo), d.what);
+    }
+    mb = host::find_method(host::find_class("Shapes", ee), "nestedLoops", "(I)I");
+    for (const Damage &d : quad_damages) {
+        test_compile compile(mb, ee);
+        CHECK(quad_form::translate(compile));
         CHECK_CASE(passes(d.check, &compile.minfo), d.what);
         d.damage(&compile.minfo);
         CHECK_CASE(!passes(d.check, &compile.minfo), d.what);
