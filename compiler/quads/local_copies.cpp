@@ -48,6 +48,7 @@ bool is_copy(const cattr *c) {
         case OPC_ASTORE:
         case OPC_AMOVE:
         case OPC_ACONST:
+        case OPC_LCONST:
         case OPC_LLOAD:
         case OPC_LSTORE:
         case OPC_LMOVE:
@@ -103,7 +104,8 @@ struct Block {
             });
             if (!fits) return -1;
             if (last || is_same_value(value, dest_cattr(c))) return reader;
-            const Words written = words_of(dest_cattr(c));
+            const Words written = words_of(dest_cattr(c)), mine = words_of(value);
+            if (written.first <= mine.first && mine.first + mine.n <= written.first + written.n) return reader;
             if (written.overlap(words_of(value)) || written.overlap(words_of(original))) return -1;
         }
         return -1;
@@ -133,6 +135,17 @@ struct Block {
                 break;
             case OPC_SIZECHECK:
                 return is_small && source == src1_cattr(c);
+            case OPC_LOP15:
+                return is_small && source == src2_cattr(c);
+            case OPC_LSTORE:
+            case OPC_LMOVE:
+                break;
+            case OPC_LOP2:
+            case OPC_LCMP2_JMP: {
+                if (source != src2_cattr(c) || is_literal(src1_cattr(c)) || is_same_value(source, src1_cattr(c)))
+                    return false;
+                break;
+            }
             case OPC_IALOAD:
             case OPC_LALOAD:
             case OPC_FALOAD:
@@ -251,7 +264,13 @@ int remove_local_copies(methodinformation *minfo) {
             if (const int last = block.last_reader(i); last >= 0) {
                 block.forward(i, last);
             } else if (cattr *producer = block.producer(i)) {
+                const dunit old = *dest_cattr(producer);
                 *dest_cattr(producer) = *dest_cattr(c);
+                dunit *latest = nullptr;
+                for_each_source(producer, [&](dunit *source) {
+                    if (is_local_dunit(source) && is_same_value(&old, source)) latest = source;
+                });
+                if (latest) mark_last_use(latest, true);
                 Block::keep_overwritten(producer);
                 Block::remove(c);
             }

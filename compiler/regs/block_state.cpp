@@ -10,6 +10,7 @@
 // registers.
 
 #include <algorithm>
+#include <span>
 
 #include "regs/reg_state.h"
 #include "x86/moves.h"
@@ -73,6 +74,16 @@ reg_info *state_for(inst_attr *ia, const bbattribute *to) {
 bool holds_calls(const loopattribute *level) {
     return std::any_of(level->bb_table, level->bb_table + level->n_bb,
                        [](const bbattribute *bb) { return bb->attr2 & BBATTR2_CALLS; });
+}
+
+// A product of longs takes eax and edx as a call does, but leaves the x87 stack alone.
+bool needs_empty_fp_stack(const loopattribute *level) {
+    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
+        for (int i = 0; i < bb->n_code; ++i) {
+            const cattr *c = bb->code[i];
+            if (!Get_REMOVED(c) && Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL)) return true;
+        }
+    return false;
 }
 
 struct LevelEntry {
@@ -160,7 +171,7 @@ reg_info *level_entry_state(inst_attr *ia, const bbattribute *to, const loopattr
     const int n_regs = __builtin_popcount(regs);
     LevelEntry e = {ia, to, state_for(ia, to), regs, std::clamp(n_regs - own, 1, n_regs)};
     if (level->int_local_tbl) assign_int_registers(e, level);
-    if (calls || !level->fp_local_tbl)
+    if ((calls && needs_empty_fp_stack(level)) || !level->fp_local_tbl)
         drop_fp_stack(e.state);
     else
         assign_fp_registers(e, level);

@@ -14,9 +14,15 @@
 // Unsigned, so that a negative index is too large.
 void gen_sizecheck(inst_attr *ia, const op_desc &index, const op_desc &length, cattr **slot) {
     Source n = take_source(ia, length, slot);
-    if (is_op_immediate(index) && n.form == Source::REGISTER) {
+    if (is_op_immediate(index) && n.form != Source::CONSTANT) {
         const int32_t i = get_int_immval(index);
-        gen_cmp_gr_i4(ia, n.value, i);
+        if (n.form == Source::REGISTER) {
+            gen_cmp_gr_i4(ia, n.value, i);
+        } else {
+            memop &m = n.memory;
+            memop_local_offset(ia, &m);
+            gen_cmp_xmm_i4(ia, m.breg, m.ireg, m.scale, m.offset, i, SZ_DWORD, m.mem_class);
+        }
         gen_throw_if(ia, JMP_BE, EXC_ARRAY_INDEX, constant_parameter(i));
     } else {
         Source i = take_in_register(ia, index, slot);
