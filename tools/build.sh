@@ -2,7 +2,7 @@
 #
 # Says nothing on standard output, and nothing at all when there is nothing to do.
 
-root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
 
 # install PACKAGE...
 install() {
@@ -10,9 +10,12 @@ install() {
     [[ $(id -u) -eq 0 ]] || as_root=(sudo)
     {
         echo "Installing $*"
-        "${as_root[@]}" apt-get update &&
-            "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
-    } >&2 || { echo "Could not install $*: install them by hand, then try again." >&2; exit 1; }
+        "${as_root[@]}" apt-get update  # fails, too, when a source fails that is not needed here
+        "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
+    } >&2 || {
+        echo "Could not install what is missing. As root: apt-get install $*" >&2
+        exit 1
+    }
 }
 
 # install_missing: the Debian packages for every tool that is not there. Sets `emulator`, the command that runs 32-bit
@@ -20,14 +23,17 @@ install() {
 install_missing() {
     local packages=()
     command -v g++ >/dev/null || packages+=(g++)
-    # Asked for a library that it lacks, the compiler answers with the bare name.
-    [[ $(g++ -m32 -print-file-name=libstdc++.so 2>/dev/null) == */* ]] || packages+=(g++-multilib)
+    g++ -m32 -x c++ -fsyntax-only - <<< "#include <cstddef>" 2>/dev/null || packages+=(g++-multilib)
     command -v cmake >/dev/null || packages+=(cmake)
     command -v ninja >/dev/null || packages+=(ninja-build)
     command -v ecj >/dev/null || packages+=(ecj)
     command -v jasmin >/dev/null || packages+=(jasmin-sable)
     command -v python3 >/dev/null || packages+=(python3)
     [[ ${#packages[@]} -eq 0 ]] || install "${packages[@]}"
+
+    # Where Debian splits the source compiler in two (from 13 on), its command finds only one half.
+    local jars=/usr/share/java/eclipse-jdt-core
+    [[ ! -f $jars-compiler-batch.jar ]] || export FORCE_CLASSPATH=$jars.jar:$jars-compiler-batch.jar
 
     emulator=()
     if ! /lib/ld-linux.so.2 --version >/dev/null 2>&1; then
@@ -42,7 +48,10 @@ build() {
     shift
     while [[ $# -gt 0 && $1 != -- ]]; do targets+=("$1"); shift; done
     shift
-    if [[ ! -f $folder/build.ninja ]]; then
+    # The folder of a checkout that was copied or moved would build the old place.
+    if [[ ! -f $folder/build.ninja ]] ||
+        ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$root" "$folder/CMakeCache.txt"; then
+        rm -rf "$folder"
         echo "Building into ${folder#"$root"/}: this takes a minute." >&2
         cmake -G Ninja -S "$root" -B "$folder" "$@" >&2 || exit 1
     fi
