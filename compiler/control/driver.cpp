@@ -8,7 +8,7 @@
 #include "machine/link_vector.h"
 #include "memory/compile_frame.h"
 #include "memory/pool.h"
-#include "regs/stack_regs.h"
+#include "slots/slots.h"
 #include "trace/channels.h"
 
 // ---- The method's record

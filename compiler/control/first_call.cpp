@@ -16,7 +16,7 @@
 #include "memory/pool.h"
 #include "runtime/runtime.h"
 #include "trace/channels.h"
-#include "x86/native_glue.h"
+#include "sequences/native_glue.h"
 
 static uintptr_t word(const void *p) { return reinterpret_cast<uintptr_t>(p); }
 static bool is_compiled(const methodblock *mb) { return mb->fb.access & ACC_MACHINE_COMPILED; }

@@ -5,9 +5,9 @@
 #include "dump/dump.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
-#include "regs/stack_regs.h"
+#include "slots/slots.h"
 #include "trace/trace.h"
-#include "x86/generate.h"
+#include "sequences/generate.h"
 
 static bool bytecode_to_blocks(Attempt &a) { return JITTraverseNativeCode(a.minfo, a.ee, 0) != 0; }
 

@@ -6,7 +6,7 @@
 #include "dump/dump.h"
 #include "memory/pool.h"
 #include "quads/passes.h"
-#include "regs/stack_regs.h"
+#include "regs/regs.h"
 #include "stack/stack.h"
 #include "trace/trace.h"
 

@@ -11,7 +11,7 @@
 #include "ir/registers.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "regs/stack_regs.h"
+#include "regs/regs.h"
 #include "trace/trace.h"
 
 // ================ Uses in a block

@@ -12,7 +12,7 @@
 //   4. The instructions, through x86/emit.h, with `ireg_to_reg(register)`.
 //   5. `_assoc_int_oprnd` binds the result; the value reaches the local's home when somebody asks for it
 //   there.
-//   6. `invalidate_lastuse_oprnd` (x86/operands.h) for each source that is not the destination.
+//   6. `invalidate_lastuse_oprnd` (sequences/operands.h) for each source that is not the destination.
 //
 // Between steps 1 and 2 or 5 a register is *hot*: nothing displaces it. Nothing may be hot between
 // operations, and both passes must ask for the same registers in the same order.
@@ -131,3 +131,13 @@ void BB_reg_finalize(inst_attr *ia, int from, int to);
 bool BB_set_register_info(inst_attr *ia, int from, int to);
 void BB_flush_registers(inst_attr *ia, bool force_spill);  // everything goes to memory
 void update_local_next_use(inst_attr *ia, cattr *c);       // behind each operation
+
+// ================ Before code is emitted: which locals deserve a register
+
+// Counts the uses of every local by block, loop and method, and forms the tiles. 0: done, 1: failed.
+int Generate_Q_Lvar_Tbl(methodinformation *minfo);
+// Turns a block's table into the short list that code generation reads. 0: done, 1: failed.
+int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb);
+// Forms the tiles, the regions in which locals live in registers. Without tables of locals there are none,
+// and loops do not count. 0: done, 1: failed.
+int tile_reg_alloc(methodinformation *minfo, local_entry *method_table);

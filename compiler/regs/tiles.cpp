@@ -8,7 +8,7 @@
 
 #include "memory/pool.h"
 #include "regs/local_tables.h"
-#include "regs/stack_regs.h"
+#include "regs/regs.h"
 #include "trace/trace.h"
 
 // What says that a block lies in a loop, or where in it.

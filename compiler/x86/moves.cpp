@@ -9,9 +9,9 @@
 
 #include "runtime/runtime.h"
 #include "trace/trace.h"
+#include "x86/data_table.h"
 #include "x86/emit.h"
 #include "x86/frame.h"
-#include "x86/sequences.h"
 
 // ================ Places
 

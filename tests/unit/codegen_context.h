@@ -10,7 +10,7 @@
 #include "fake_machine.h"
 #include "ir/processor.h"
 #include "trace/trace.h"
-#include "x86/x86.h"
+#include "sequences/sequences.h"
 
 struct codegen_context {
     static constexpr int CODE_SIZE = 1 << 20;

@@ -10,7 +10,7 @@
 #include "control/driver.h"
 #include "java_machine.h"
 #include "quads/quads.h"
-#include "regs/stack_regs.h"
+#include "slots/slots.h"
 #include "trace/assert.h"
 #include "unit.h"
 

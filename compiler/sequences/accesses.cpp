@@ -1,0 +1,182 @@
+// Loads and stores of values in the heap.
+
+#include "sequences/accesses.h"
+
+#include <initializer_list>
+
+#include "trace/trace.h"
+#include "sequences/fp_operands.h"
+#include "sequences/sources.h"
+#include "sequences/sequences.h"
+
+// ================ Builders
+
+static memop heap_memop(uint32_t mem_class, int size) {
+    memop m = {};
+    m.opm_type = OPM_MEMORY;
+    m.size = size;
+    m.is_signed = true;
+    m.mem_class = mem_class;
+    m.src1 = m.src2 = VACANT_OP;
+    return m;
+}
+
+static void set_base(inst_attr *ia, memop *m, const op_desc &object, int offset) {
+    m->breg = read_operand(ia, object);
+    m->src1 = object;
+    m->offset = offset;
+}
+
+memop element_memop(inst_attr *ia, const op_desc &array, const op_desc &index, ElementForm form) {
+    memop m = heap_memop(ELEMENT_LOAD | MEM_MAY_FAULT, form.size);
+    m.is_signed = form.is_signed;
+    set_base(ia, &m, array, form.by_address ? 0 : OBJECT_HEADER);
+    if (is_op_immediate(index)) {
+        m.offset += form.size * get_int_immval(index);
+    } else {
+        m.ireg = read_operand(ia, index);
+        m.scale = form.size;
+        m.src2 = index;
+    }
+    return m;
+}
+
+memop length_memop(inst_attr *ia, const op_desc &array) {
+    memop m = heap_memop(MEM_MAY_FAULT, SZ_DWORD);  // never written: no kind
+    set_base(ia, &m, array, offsetof(Object, length));
+    return m;
+}
+
+memop word_memop(inst_attr *ia, const op_desc &object, int offset) {
+    memop m = heap_memop(FIELD_LOAD | MEM_MAY_FAULT, SZ_DWORD);
+    set_base(ia, &m, object, offset);
+    return m;
+}
+
+static int size_of_field(const fieldblock *fb) {
+    return *fb->signature == 'J' || *fb->signature == 'D' ? SZ_QWORD : SZ_DWORD;
+}
+
+memop field_memop(inst_attr *ia, const op_desc &object, const fieldblock *fb) {
+    memop m = word_memop(ia, object, OBJECT_HEADER + fb->u.offset);
+    m.size = size_of_field(fb);
+    return m;
+}
+
+memop static_memop(const fieldblock *fb) {
+    memop m = heap_memop(FIELD_LOAD, size_of_field(fb));
+    m.breg = m.size == SZ_QWORD ? intptr_t(fb->u.static_address) : intptr_t(&fb->u.static_value);
+    return m;
+}
+
+const fieldblock *field_of(const inst_attr *ia, const cattr *c) {
+    jit_assert(!Is_UnResolve(c));
+    const int index = Is_getfield_cattr(c) || Is_putfield_cattr(c) ? c->op1 : c->index;
+    const cp_item *cp = mb_bbattr(ia->BB_tbl[ia->current_bb])->fb.clazz->constantpool;
+    return index ? cp[index].fb : static_cast<const fieldblock *>(c->resolved);
+}
+
+// ================ Accesses
+
+static void release_address(inst_attr *ia, const memop &m) {
+    if (m.scale) release(ia, m.ireg);
+    if (!is_op_vacant(m.src1)) release(ia, m.breg);
+}
+
+static void end_address(inst_attr *ia, const memop &m, const op_pair &dst) {
+    for (const op_desc *op : {&m.src1, &m.src2})
+        if (!is_same_op(*op, dst.low) && !is_same_op(*op, dst.high)) invalidate_lastuse_oprnd(ia, *op);
+}
+
+static void load_long(inst_attr *ia, const op_pair &dst, const memop &m) {
+    const auto destination = [ia](const op_desc &op) {
+        return is_op_vacant(op) ? new_register(ia) : ireg_to_reg(_get_rd_int_oprnd(ia, op, true));
+    };
+    const int low = destination(dst.low), high = is_op_vacant(dst.high) ? NO_REG : destination(dst.high);
+    gen_load_long(ia, low, high, m);
+    bind_result(ia, dst.low, low);
+    if (high != NO_REG) bind_result(ia, dst.high, high);
+}
+
+void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m) {
+    if (is_op_fp_kind(dst.low)) {
+        const int top = _alloc_fp_reg(ia);
+        gen_fld_memop(ia, m);
+        release_address(ia, m);
+        gen_set_fp_result(ia, dst.low, top, true);
+    } else {
+        // The destination may take a register of the address: the last load reads it first.
+        release_address(ia, m);
+        if (m.size == SZ_QWORD) {
+            load_long(ia, dst, m);
+        } else {
+            const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
+            gen_move_gr_memop(ia, reg, m);
+            bind_result(ia, dst.low, reg);
+        }
+    }
+    end_address(ia, m, dst);
+}
+
+static uint32_t store_class(const inst_attr *ia, const memop &m) {
+    const bool in_try = Is_intry_bbattr(ia->BB_tbl[ia->current_bb]);
+    return m.mem_class | Mem_Write_OP | (in_try ? uint32_t{MEM_WRITE_IN_TRY} : 0);
+}
+
+// Where word `i` of the access lies.
+static void locate(const memop &m, int i, uint32_t *base, int *disp) {
+    const bool is_address = uint32_t(m.breg) > EDI;
+    *base = m.breg + (is_address ? 4 * i : 0);
+    *disp = m.offset + (is_address ? 0 : 4 * i);
+}
+
+static int size_of_word(const memop &m) { return m.size == SZ_QWORD ? 4 : m.size; }
+
+static void store_register(inst_attr *ia, const memop &m, int i, int reg) {
+    uint32_t base;
+    int disp;
+    locate(m, i, &base, &disp);
+    gen_move_mm_gr_cs(ia, base, m.ireg, m.scale, disp, reg, size_of_word(m), store_class(ia, m));
+    release(ia, reg);
+}
+
+static void store_word(inst_attr *ia, const memop &m, int i, const op_desc &value) {
+    if (!is_op_immediate(value))
+        return store_register(ia, m, i, read_operand(ia, value, m.size == SZ_BYTE ? BYTE_REGS : ANY_REG));
+    uint32_t base;
+    int disp;
+    locate(m, i, &base, &disp);
+    gen_move_mm_i4_cs(ia, base, m.ireg, m.scale, disp, get_int_immval(value), size_of_word(m),
+                      store_class(ia, m));
+}
+
+static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {
+    const int reg = copy_operand(ia, value, VACANT_OP);
+    gen_shift_gr_i4(ia, SHIFT_SAR, reg, 31);
+    store_register(ia, m, 1, reg);
+}
+
+void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m) {
+    if (is_op_fp_kind(value.low)) {
+        const int top = get_loaded_fp_oprnd(ia, value.low);
+        const auto store = m.size == SZ_QWORD ? gen_fst_real8 : gen_fst_real4;
+        store(ia, top, m.breg, m.ireg, m.scale, m.offset, true, store_class(ia, m));
+        _free_fp_reg(ia, top);
+    } else {
+        store_word(ia, m, 0, value.low);
+        if (m.size == SZ_QWORD && !is_op_vacant(value.high))
+            store_word(ia, m, 1, value.high);
+        else if (m.size == SZ_QWORD)
+            store_sign(ia, m, value.low);
+    }
+    release_address(ia, m);
+    end_address(ia, m, {VACANT_OP, VACANT_OP});
+    invalidate_lastuse_oprnd(ia, value);
+}
+
+bool throws_on_null(inst_attr *ia, const op_desc &object) {
+    if (!is_op_immediate(object)) return false;
+    jit_assert(get_int_immval(object) == 0);
+    gen_throw_if(ia, JMP_UNCOND, EXC_NULL_POINTER);
+    return true;
+}

@@ -1,0 +1,31 @@
+// Loads and stores of values in the heap: elements of arrays, fields, statics.
+//
+// An access is described by a memory operand (`memop`); its address registers are hot from then on. The
+// builders also serve operations that take the value from memory themselves.
+#pragma once
+
+#include "sequences/operands.h"
+
+// ---- Builders
+// Element of an array, or what lies at an element's address (OPC_EALOAD, OPC_EASTORE). `form` says how wide
+// it is and how it is widened.
+struct ElementForm {
+    uint8_t size;
+    bool is_signed;
+    bool by_address;  // `array` is the address of an element, `index` the distance to the one meant
+};
+ElementForm form_of_element(const cattr *c);  // of a load
+memop element_memop(inst_attr *ia, const op_desc &array, const op_desc &index, ElementForm form);
+memop length_memop(inst_attr *ia, const op_desc &array);
+// The word `offset` bytes behind the start of what `object` refers to.
+memop word_memop(inst_attr *ia, const op_desc &object, int offset);
+memop field_memop(inst_attr *ia, const op_desc &object, const fieldblock *fb);
+memop static_memop(const fieldblock *fb);
+const fieldblock *field_of(const inst_attr *ia, const cattr *c);  // of a resolved access
+
+// ---- Accesses. They release the address registers, and end the last use of what those were made from.
+void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m);
+void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m);
+
+// The object is the constant null: raises NullPointerException and answers true.
+bool throws_on_null(inst_attr *ia, const op_desc &object);

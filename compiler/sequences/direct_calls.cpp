@@ -1,0 +1,113 @@
+// Direct calls and the stubs of those that do not know their target yet.
+//
+// The call of a method without code leads to a stub, which hands the method block to the runtime; when the
+// method has been compiled the call is patched to go straight to it. All such calls of one method share a
+// stub.
+
+#include "sequences/direct_calls.h"
+
+#include "memory/code.h"
+#include "memory/pool.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/late_binding.h"
+#include "sequences/sequences.h"
+
+struct direct_call {
+    direct_call *next;
+    uint8_t *return_address;    // second pass
+    const methodblock *callee;  // 0: unresolved
+    const methodblock *caller;  // of an unresolved call, in whose class ...
+    uint32_t index;             // ... this is the entry, with a mark for static methods
+    int32_t sp_offset;          // current_sp_offset at the call
+    uint8_t *stub;
+};
+
+constexpr uint32_t STATIC_CALL = 0x80000000;
+constexpr uint32_t UNKNOWN_METHOD = 0xCAFEBA7A;  // the resolver replaces it
+
+static void call_stub(inst_attr *ia, const direct_call &call) {
+    auto *record = wmem_new<direct_call>(ia->minfo->wsid);
+    *record = call;
+    record->next = ia->direct_calls;
+    record->sp_offset = current_sp_offset_ia_md(ia);
+    ia->direct_calls = record;
+    keep_in_cache_line(ia, 1, 4);
+    _gen_call(ia, TARGET_PATCHED_LATER);
+    record->return_address = ia->CP;
+}
+
+void gen_direct_call(inst_attr *ia, const methodblock *callee) {
+    if (callee->fb.access & ACC_MACHINE_COMPILED)
+        _gen_call(ia, intptr_t(callee->CompiledCode));
+    else
+        call_stub(ia, {nullptr, nullptr, callee, nullptr, 0, 0, nullptr});
+}
+
+void gen_unresolved_direct_call(inst_attr *ia, const methodblock *caller, int index, bool is_static) {
+    jit_assert((index & STATIC_CALL) == 0);
+    call_stub(ia, {nullptr, nullptr, nullptr, caller, index | (is_static ? STATIC_CALL : 0), 0, nullptr});
+}
+
+// ================ Stubs
+
+static void set_target(const inst_attr *ia, const direct_call *call, const uint8_t *target) {
+    if (ia->pass == 1) return;
+    const int32_t distance = target - call->return_address;
+    std::memcpy(call->return_address - 4, &distance, 4);
+}
+
+static void gen_first_target(inst_attr *ia, uint32_t callee) {
+    _gen_push_i4(ia, callee);
+    _gen_jcc(ia, JMP_UNCOND, intptr_t(get_ofs_table()[ofs_invokestatic_initial_target]), 2);
+}
+
+// The resolver patches the call, sends it to the method or to what stands behind the return here, and repeats
+// it.
+static void gen_resolver(inst_attr *ia, const direct_call *call) {
+    _gen_push_gr(ia, EAX);
+    _gen_push_gr(ia, EBX);
+    _gen_move_gr_i4(ia, EAX, call->index);
+    _gen_move_gr_i4(ia, EBX, intptr_t(call->caller));
+    _gen_call_runtime(ia, ofs_invokestatic);
+    _gen_pop_gr(ia, EBX);
+    _gen_pop_gr(ia, EAX);
+    _gen_ret(ia);
+    gen_first_target(ia, UNKNOWN_METHOD);
+}
+
+static const direct_call *first_call_of(const direct_call *list, const methodblock *callee) {
+    while (list->callee != callee) list = list->next;
+    return list;
+}
+
+// Where the calls are and how they look before they are patched.
+static void list_calls(const inst_attr *ia) {
+    methodinformation *minfo = ia->minfo;
+    int n = 0;
+    for (const direct_call *call = ia->direct_calls; call; call = call->next) ++n;
+    if (ia->pass == 1 || n == 0 || !minfo->rejit_new) return;
+    auto *list = static_cast<rejit_list *>(wmem_alloc(minfo->wsid, rejit_list_size(n)));
+    for (const direct_call *call = ia->direct_calls; call; call = call->next) {
+        uint8_t *operand = call->return_address - 4;
+        list->calls[list->n].operand = operand;
+        std::memcpy(&list->calls[list->n++].unpatched, operand, 4);
+    }
+    *minfo->rejit_info = list;
+}
+
+void gen_static_super_jumps(inst_attr *ia) {
+    for (direct_call *call = ia->direct_calls; call; call = call->next) {
+        const direct_call *first = call->callee ? first_call_of(ia->direct_calls, call->callee) : call;
+        if (first == call) {
+            call->stub = ia->CP;
+            continue_at_sp_offset(ia, call->sp_offset - 4);  // below the call's return address
+            if (call->callee)
+                gen_first_target(ia, intptr_t(call->callee));
+            else
+                gen_resolver(ia, call);
+        }
+        set_target(ia, call, first->stub);
+    }
+    list_calls(ia);
+}

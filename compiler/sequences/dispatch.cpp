@@ -1,0 +1,568 @@
+// Each operation of a block, in order, to its code sequence; and the ends of blocks.
+
+#include "sequences/dispatch.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "dump/dump.h"
+#include "regs/regs.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/sequences.h"
+
+// ================ Traces
+
+static bool is_listed(const inst_attr *ia) {
+    return ia->minfo->code_file && (ia->pass != 1 || debug_pass <= 1);
+}
+
+static void print_block(const inst_attr *ia, const bbattribute *bb) {
+    if (!is_listed(ia)) return;
+    const auto mark = [](uint32_t word, uint32_t bit, char letter) { return word & bit ? letter : ' '; };
+    const uint32_t a = bb->attr, b = bb->attr2;
+    print_codefile_ia(ia,
+                      "BB[%3d]%c%c%c%c%c%c%c%c%c%c%c%c: nBwd=%d, loopID=%d, tileID=%d, nInvk=%d, spOfs=%d, "
+                      "cSz=%d\n",
+                      bb->bb_id, mark(a, BBATTR_LOOP_ENTRY_POINT, 'E'), mark(a, BBATTR_LOOP_EXIT_POINT, 'X'),
+                      mark(a, BBATTR_LOOP_REGION_TOP, 'T'), mark(a, BBATTR_LOOP_REGION_BOTTOM, 'B'),
+                      mark(a, BBATTR_WITHIN_LOOP, 'I'), mark(a, BBATTR_WITHIN_INVALID_LOOP, '*'),
+                      mark(a, BBATTR_WITHIN_EXCEPTION_HANDLE_CODE, 'H'), ' ',
+                      mark(a, BBATTR_WITHIN_TRY_RANGE, 't'), mark(a, BBATTR_ALIGN, 'a'),
+                      mark(b, BBATTR2_ENDS_IN_THROW, 'w'), mark(b, BBATTR2_PASSES_CALL, 'c'), bb->n_bwd_entry,
+                      bb->loop_id, bb->tile_id, bb->n_invoke_bb, bb->initial_sp_offset, bb->n_code);
+}
+
+static void print_operation(const inst_attr *ia, cattr **slot) {
+    if (!is_listed(ia)) return;
+    const cattr *c = *slot;
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    print_codefile_ia(ia, "GEN_Q: %s (idx: %d)\n", opc_name_table[Get_OPC(c)] + 4, ia->codeattr_idx);
+    dump_one_codeattr(ia->minfo, ia->minfo->code_file, bb->bb_id, ia->codeattr_idx, ia->codeattr_idx,
+                      bb->attr, mb_bbattr(bb)->fb.clazz->constantpool, slot, false);
+    print_mapfile_ia(ia, "%8x\t%8d\t--------\n", unsigned(uintptr_t(ia->CP)), c->bytecode_index);
+}
+
+// ================ Operations
+
+namespace {
+
+struct Operation {
+    inst_attr *ia;
+    cattr **slot;
+    cattr *c;
+
+    op_desc int_dst() const { return set_operand_int(c, dest_cattr(c)); }
+    op_desc int1() const { return set_operand_int(c, src1_cattr(c)); }
+    op_desc int2() const { return set_operand_int(c, src2_cattr(c)); }
+    op_pair long_dst() const { return set_operand_long(c, dest_cattr(c)); }
+    op_pair long1() const { return set_operand_long(c, src1_cattr(c)); }
+    op_pair long2() const { return set_operand_long(c, src2_cattr(c)); }
+    op_desc fp_dst() const { return set_operand_fp(c, dest_cattr(c)); }
+    op_desc fp1() const { return set_operand_fp(c, src1_cattr(c)); }
+    op_desc fp2() const { return set_operand_fp(c, src2_cattr(c)); }
+    // Any type: a long in both words, all others in the low one.
+    op_pair any(const dunit *operand) const {
+        const QuadType type = Get_type_dunit(operand);
+        if (type == QTYPE_LONG) return set_operand_long(c, operand);
+        return {is_fp_type(type) ? set_operand_fp(c, operand) : set_operand_int(c, operand), VACANT_OP};
+    }
+    cattr **next() const {
+        const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+        return ia->codeattr_idx + 1 < bb->n_code ? slot + 1 : nullptr;
+    }
+    int subop() const { return Get_SUBOP(c); }
+};
+
+[[noreturn]] void bad_opcode(const Operation &o) {
+    const int opc = Get_OPC(o.c);
+    std::fprintf(stderr, "Bad Single OPCODE found (opcode no=%d)\n", opc);
+    print_codefile_ia(o.ia, "Bad Single OPCODE found (opcode no=%d at %x)\n", opc, o.c->bytecode_index);
+    std::exit(-1);
+}
+
+constexpr int ELEMENT_STORE = 8;  // with an IaloadOp: through an element address
+
+int element_kind(int element_type) {
+    switch (element_type) {
+        case T_OBJECT:
+            return IALOAD_OP_A;
+        case T_BOOLEAN:
+        case T_BYTE:
+            return IALOAD_OP_B;
+        case T_SHORT:
+            return IALOAD_OP_S;
+        case T_CHAR:
+            return IALOAD_OP_C;
+        default:
+            return IALOAD_OP_I;
+    }
+}
+
+void emit_element_store(const Operation &o) {
+    op_desc ops[4];  // array, index, value
+    set_operand_list(o.c, ops, 4);
+    const int opc = Get_OPC(o.c);
+    const bool by_address = opc == OPC_EASTORE;
+    const int kind = opc == OPC_IASTORE   ? Get_TYPE(o.c)
+                     : opc == OPC_AASTORE ? int{IALOAD_OP_A}
+                     : by_address         ? element_kind(Get_TYPE(o.c)) | ELEMENT_STORE
+                                          : 0;
+    if (!is_op_vacant(ops[3]))
+        gen_astore_long(o.ia, kind, ops[0], ops[1], {ops[2], ops[3]}, o.slot);
+    else if (is_op_fp_kind(ops[2]))
+        gen_astore_fp(o.ia, kind, ops[0], ops[1], ops[2], o.slot);
+    else
+        gen_astore_int(o.ia, kind, ops[0], ops[1], ops[2], o.slot);
+}
+
+void emit_element_load(const Operation &o) {
+    const QuadType type = GET_TYPE_DEST(o.c);
+    if (type == QTYPE_LONG)
+        gen_aload_long(o.ia, o.long_dst(), o.int1(), o.int2(), o.slot);
+    else if (is_fp_type(type))
+        gen_aload_fp(o.ia, o.fp_dst(), o.int1(), o.int2(), o.slot);
+    else
+        gen_aload_int(o.ia, o.int_dst(), o.int1(), o.int2(), o.slot);
+}
+
+void emit_invoke(const Operation &o) {
+    // Only a virtual call has an operand that is no argument: what it dispatches on.
+    op_desc receiver = VACANT_OP;
+    for_each_source(o.c, [&](const dunit *source) {
+        if (is_local_dunit(source)) receiver = set_operand_int(o.c, source);
+    });
+    if (is_op_local(receiver) && !Is_UnResolve(o.c)) keep_dispatch_value(o.ia, receiver);
+    prepare_call(o.ia, o.slot);
+    if (Is_UnResolve(o.c))
+        gen_unresolved_invoke(o.ia, receiver, o.slot);
+    else
+        gen_resolved_invoke(o.ia, receiver, o.slot);
+    release_call_arguments(o.ia, o.slot);
+    gen_invoke_result(o.ia, o.any(dest_cattr(o.c)), o.slot);
+}
+
+// One word after the other, the last one first.
+void emit_argument_copy(const Operation &o) {
+    const op_pair dst = o.any(dest_cattr(o.c)), src = o.any(src1_cattr(o.c));
+    if (GET_TYPE_DEST(o.c) == QTYPE_LONG) {
+        gen_argcopy(o.ia, dst.low, src.low, o.slot);
+        gen_argcopy(o.ia, dst.high, src.high, o.slot);
+    } else {
+        gen_argcopy(o.ia, dst.low, src.low, o.slot);
+    }
+}
+
+void emit_received_argument(const Operation &o) {
+    const op_pair local = o.any(dest_cattr(o.c)), argument = o.any(src1_cattr(o.c));
+    if (GET_TYPE_DEST(o.c) == QTYPE_LONG) gen_receive_argument(o.ia, local.high, argument.high);
+    gen_receive_argument(o.ia, local.low, argument.low);
+}
+
+// The subroutine finds everything in memory, and so does the block behind it.
+void emit_jsr(const Operation &o) {
+    const int exit = nbb_minfo(o.ia->minfo) - 1;
+    const int behind = a_fwd_bbattr(o.ia->BB_tbl[o.ia->current_bb], 0);
+    const op_desc address = o.int_dst();
+    const int reg = _get_rd_int_oprnd(o.ia, address, true);
+    if (behind == exit)  // it never returns
+        gen_move_gr_i4(o.ia, ireg_to_reg(reg), 0);
+    else
+        gen_block_address(o.ia, ireg_to_reg(reg), behind);
+    _assoc_int_oprnd(o.ia, address, reg);
+    BB_reg_finalize(o.ia, o.ia->current_bb, -1);
+    gen_jmp_to_bb(o.ia, JMP_UNCOND, Get_JSR_TARGET(o.c));
+}
+
+void emit_others(const Operation &o) {
+    inst_attr *ia = o.ia;
+    switch (Get_OTHERS_OP(o.c)) {
+        case OTHERS_OP_RETURN:
+            return gen_return_void(ia);
+        case OTHERS_OP_RET: {
+            BB_reg_finalize(ia, ia->current_bb, -1);
+            const int reg = _get_rd_int_oprnd(ia, o.int1());
+            gen_jmp_gr(ia, ireg_to_reg(reg));
+            return _free_int_reg(ia, reg);
+        }
+        case OTHERS_OP_CHECKCLINITED:
+            return gen_class_initialization(ia, o.slot);
+        case OTHERS_OP_BREAKPOINT:
+        case OTHERS_OP_NOP:
+            return;
+        default:
+            std::fprintf(stderr, "Bad SUBOPCODE for OPC_OTHER no=%d\n", Get_OTHERS_OP(o.c));
+            print_codefile_ia(ia, "Bad SUBOPCODE for OPC_OTHER no=%d\n", Get_OTHERS_OP(o.c));
+            std::exit(-1);
+    }
+}
+
+void emit_thrown(const Operation &o) {
+    const int reg = _set_rd_int_oprnd(o.ia, o.int1(), RM_EAX);
+    _free_int_reg(o.ia, reg);
+    _flush_fp_regs(o.ia);
+    gen_raise_object(o.ia);
+}
+
+void emit_select(const Operation &o) {
+    op_desc ops[4];
+    set_operand_list(o.c, ops, 4);
+    gen_cmove_II(o.ia, o.int_dst(), ops[0], ops[1], ops[2], ops[3], o.slot);
+}
+
+void emit_fill(const Operation &o) {
+    op_desc ops[3];
+    set_operand_list(o.c, ops, 3);
+    gen_array_fill(o.ia, ops[0], ops[1], ops[2], o.slot);
+}
+
+// Everything that does not end in a conditional jump.
+void emit_operation(const Operation &o) {
+    inst_attr *ia = o.ia;
+    switch (Get_OPC(o.c)) {
+        case OPC_OTHERS:
+            return emit_others(o);
+        case OPC_ILOAD:
+        case OPC_ICONST:
+        case OPC_ISTORE:
+        case OPC_IMOVE:
+        case OPC_ALOAD:
+        case OPC_ACONST:
+        case OPC_ASTORE:
+        case OPC_AMOVE:
+        case OPC_ELOAD:
+        case OPC_ESTORE:
+            return gen_move_II(ia, o.int_dst(), o.int1(), true);
+        case OPC_IOP2:
+            return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
+        case OPC_IOP1:
+            return gen_iop1(ia, o.subop(), o.slot, o.next(), o.int_dst(), o.int1());
+        case OPC_PINDOWN:
+            return gen_pindown(ia, o.int_dst(), o.int1());
+        case OPC_ACMOVE_I:
+        case OPC_ICMOVE_I:
+            return emit_select(o);
+
+        case OPC_LLOAD:
+        case OPC_LCONST:
+        case OPC_LSTORE:
+        case OPC_LMOVE:
+            return gen_move_LL(ia, o.long_dst(), o.long1());
+        case OPC_LOP2:
+            return gen_long_op2(ia, o.subop(), o.long_dst(), o.long1(), o.long2(), o.slot);
+        case OPC_LOP15:
+            return gen_long_shift(ia, o.subop(), o.long_dst(), o.long1(), o.int2(), o.slot);
+        case OPC_LOP1:
+            return gen_long_op1(ia, o.subop(), o.long_dst(), o.long1(), o.slot);
+        case OPC_LCMP2:
+            return gen_long_compare(ia, o.int_dst(), o.long1(), o.long2());
+
+        case OPC_FLOAD:
+        case OPC_FCONST:
+        case OPC_FSTORE:
+        case OPC_FMOVE:
+        case OPC_DLOAD:
+        case OPC_DCONST:
+        case OPC_DSTORE:
+        case OPC_DMOVE:
+        case OPC_F2D:
+        case OPC_D2F:
+            return gen_fmove(ia, o.fp_dst(), o.fp1(), o.slot);
+        case OPC_FOP2:
+        case OPC_DOP2:
+            return gen_fop2(ia, o.subop(), o.fp_dst(), o.fp1(), o.fp2(), o.slot);
+        case OPC_FOP1:
+        case OPC_DOP1:
+            return gen_fop1(ia, o.subop(), o.fp_dst(), o.fp1(), o.slot);
+        case OPC_FCMP2:
+        case OPC_DCMP2:
+            return gen_fcmp2(ia, o.c->index, o.int_dst(), o.fp1(), o.fp2(), o.slot);
+
+        case OPC_I2L:
+            return gen_i2l(ia, o.long_dst(), o.int1());
+        case OPC_L2I:
+            return gen_l2i(ia, o.int_dst(), o.long1());
+        case OPC_I2F:
+        case OPC_I2D:
+            return gen_i2fd(ia, o.fp_dst(), o.int1(), o.slot);
+        case OPC_L2F:
+        case OPC_L2D:
+            return gen_l2fd(ia, o.fp_dst(), o.long1(), o.slot);
+        case OPC_F2I:
+        case OPC_D2I:
+            return gen_f2i(ia, o.int_dst(), o.fp1(), o.slot);
+        case OPC_F2L:
+        case OPC_D2L:
+            return gen_f2l(ia, o.long_dst(), o.fp1(), o.slot);
+
+        case OPC_IALOAD:
+        case OPC_LALOAD:
+        case OPC_FALOAD:
+        case OPC_DALOAD:
+        case OPC_AALOAD:
+        case OPC_EALOAD:
+        case OPC_TARGETTYPELOAD:
+            return emit_element_load(o);
+        case OPC_IASTORE:
+        case OPC_LASTORE:
+        case OPC_FASTORE:
+        case OPC_DASTORE:
+        case OPC_AASTORE:
+        case OPC_EASTORE:
+            return emit_element_store(o);
+        case OPC_EADDR:
+            return gen_eaddr(ia, Get_TYPE(o.c), o.int_dst(), o.int1(), o.int2(), o.slot);
+        case OPC_ARRAYLENGTH:
+            return gen_arraylength(ia, o.int_dst(), o.int1(), o.slot);
+        case OPC_SIZECHECK:
+            return gen_sizecheck(ia, o.int1(), o.int2(), o.slot);
+        case OPC_SIZECHECK_RANGE:
+            return gen_sizecheck_range(ia, o.int1(), o.int2(), o.slot);
+        case OPC_CLASSTYPECHECK:
+            return gen_classtypecheck(ia, o.int1(), o.int2(), o.slot);
+        case OPC_MEMSET:
+            return emit_fill(o);
+        case OPC_MEMCOPY:
+            return gen_memcopy(ia, o.slot);
+
+        case OPC_IGETFIELD:
+        case OPC_LGETFIELD:
+        case OPC_FGETFIELD:
+        case OPC_DGETFIELD:
+        case OPC_AGETFIELD:
+            return gen_getfield(ia, o.any(dest_cattr(o.c)), o.int1(), o.slot);
+        case OPC_IPUTFIELD:
+        case OPC_LPUTFIELD:
+        case OPC_FPUTFIELD:
+        case OPC_DPUTFIELD:
+        case OPC_APUTFIELD:
+            return gen_putfield(ia, o.int1(), o.any(src2_cattr(o.c)), o.slot);
+        case OPC_IGETSTATIC:
+        case OPC_LGETSTATIC:
+        case OPC_FGETSTATIC:
+        case OPC_DGETSTATIC:
+        case OPC_AGETSTATIC:
+            return gen_getstatic(ia, o.any(dest_cattr(o.c)), o.slot);
+        case OPC_IPUTSTATIC:
+        case OPC_LPUTSTATIC:
+        case OPC_FPUTSTATIC:
+        case OPC_DPUTSTATIC:
+        case OPC_APUTSTATIC:
+            return gen_putstatic(ia, o.any(src1_cattr(o.c)), o.slot);
+
+        case OPC_IINVOKE:
+        case OPC_LINVOKE:
+        case OPC_FINVOKE:
+        case OPC_DINVOKE:
+        case OPC_AINVOKE:
+        case OPC_VINVOKE:
+            return emit_invoke(o);
+        case OPC_IARGCOPY:
+        case OPC_LARGCOPY:
+        case OPC_FARGCOPY:
+        case OPC_DARGCOPY:
+        case OPC_AARGCOPY:
+            return emit_argument_copy(o);
+        case OPC_ILOCALCOPY:
+        case OPC_LLOCALCOPY:
+        case OPC_ALOCALCOPY:
+            return emit_received_argument(o);
+        case OPC_NULLCHECK:
+            return gen_null_check(ia, o.int1(), o.slot);
+        case OPC_METHODTABLELOAD:
+            return gen_methodtable_load(ia, o.int_dst(), o.int1(), o.slot);
+        case OPC_METHODBLOCKLOAD:
+            return gen_methodblock_load(ia, o.int_dst(), o.int1(), o.int2(), o.slot);
+
+        case OPC_NEW:
+            return gen_new(ia, o.int_dst(), o.slot);
+        case OPC_NEWARRAY:
+            return gen_newarray(ia, o.int_dst(), o.int1(), o.slot);
+        case OPC_ANEWARRAY:
+            return gen_anewarray(ia, o.int_dst(), o.int1(), o.slot);
+        case OPC_MULTIANEWARRAY:
+            return gen_multianewarray(ia, o.int_dst(), o.slot);
+        case OPC_CHECKCAST:
+            return gen_checkcast(ia, o.int1(), o.slot);
+        case OPC_INSTANCEOF:
+            return gen_instanceof(ia, o.int_dst(), o.int1(), o.slot);
+        case OPC_MONITOR:
+            return gen_monitor(ia, o.int1(), o.slot);
+        case OPC_SYNCENTER:
+            return gen_sync_enter(ia, o.slot);
+        case OPC_SYNCEXIT:
+            return gen_sync_exit(ia, o.slot);
+        case OPC_SCONST:
+            return gen_sconst(ia, o.int_dst(), o.slot);
+        case OPC_CLSINITIALIZE:
+            return gen_class_initialization(ia, o.slot);
+
+        case OPC_OBJECTLINK:
+            print_codefile_ia(ia, "-- catcher entry point\n");
+            return gen_catch_receive(ia, o.int_dst());
+        case OPC_ATHROW:
+            return emit_thrown(o);
+        case OPC_JSR:
+            return emit_jsr(o);
+        case OPC_GOTO:
+        case OPC_SPSET:
+            return;
+
+        case OPC_IRETURN:
+        case OPC_ARETURN:
+            return gen_return_int(ia, o.int1(), o.slot);
+        case OPC_LRETURN:
+            return gen_return_long(ia, o.long1(), o.slot);
+        case OPC_FRETURN:
+        case OPC_DRETURN:
+            return gen_return_fp(ia, o.fp1(), o.slot);
+        default:
+            bad_opcode(o);
+    }
+}
+
+// ================ Ends of blocks
+
+// The compare; the condition on which the branch is taken when `kind` holds.
+int emit_compare(const Operation &o, int kind) {
+    inst_attr *ia = o.ia;
+    switch (Get_OPC(o.c)) {
+        case OPC_ICMP1:
+        case OPC_ACMP1:
+            gen_cmp_II(ia, o.int1(), int_constant(0), o.slot, true);
+            return kind;
+        case OPC_ICMP2:
+        case OPC_ACMP2: {
+            const op_desc op1 = o.int1(), op2 = o.int2();
+            const bool exchanged = is_op_immediate(op1) && !is_op_immediate(op2);
+            gen_cmp_II(ia, exchanged ? op2 : op1, exchanged ? op1 : op2, o.slot, true);
+            return exchanged ? mirror_jmp_cond(kind) : kind;
+        }
+        case OPC_LCMP2_JMP:
+            return gen_long_compare_jump(ia, kind, o.long1(), o.long2(), o.slot);
+        case OPC_FCMP2_JMP:
+        case OPC_DCMP2_JMP:
+            return gen_fcmp2_jmp(ia, o.c->index2, kind, o.fp1(), o.fp2(), o.slot);
+        case OPC_METHODBLOCKCHECK:
+            gen_methodblock_check(ia, o.int1(), o.slot);
+            return kind;
+        default:  // OPC_MTADDRESSCHECK
+            gen_mtaddress_check(ia, o.int1(), o.slot);
+            return kind;
+    }
+}
+
+// The branch goes to the successor that is not emitted next; the comparison is reversed for it beforehand,
+// since an unordered result is on neither side. A branch that closes a loop would pass a stub in each round:
+// it leaves the loop instead, and the next round is reached in line.
+void emit_branch(const Operation &o, const bbattribute *bb, int next) {
+    inst_attr *ia = o.ia;
+    jit_assert(bb->n_fwd_entry == 2);
+    int fall = bb->fwd_entry[0], target = bb->fwd_entry[1], kind = Get_COMPARE(o.c);
+    if (target == next && fall != next) {
+        std::swap(fall, target);
+        kind = negate_jmp_cond(kind);
+    }
+    int cond = emit_compare(o, kind);
+    if (ia->BB_tbl[target]->attr & BBATTR_MARKED && !BB_set_register_info(ia, bb->bb_id, target)) {
+        std::swap(fall, target);
+        cond = negate_jmp_cond(cond);
+    }
+    gen_jmp_to_bb(ia, cond, target);
+    gen_go_on_in_bb(ia, fall, next);
+}
+
+void emit_switch(const Operation &o, int next) {
+    if (Get_SWITCH_OP(o.c) == SWITCH_OP_TABLE)
+        gen_tableswitch(o.ia, o.int1(), next, o.slot);
+    else
+        gen_lookupswitch(o.ia, o.int1(), next, o.slot);
+}
+
+// The operation has emitted every jump that leaves its block.
+bool ends_with_jumps(const cattr *last) {
+    return Is_branch_cattr(last) || Get_OPC(last) == OPC_SWITCH || Is_return_cattr(last) ||
+           Is_athrow_cattr(last) || Is_ret_cattr(last) || Get_OPC(last) == OPC_JSR;
+}
+
+// What a sequence leaves behind shows up in another one; so it is found here.
+void check_after(const Operation &o) {
+#if KESTR_DEBUG
+    const reg_info &r = *o.ia;
+    if (r.curr_int_reg_status.hot || r.curr_fp_reg_status.hot)
+        std::fprintf(stderr, "%s %s holds registers %02x, x87 %02x\n", opc_name_table[Get_OPC(o.c)],
+                     subop_name_table[Get_SUBOP(o.c) < N_SUBOPS ? Get_SUBOP(o.c) : 0],
+                     r.curr_int_reg_status.hot, r.curr_fp_reg_status.hot);
+#endif
+    jit_assert(!o.ia->curr_int_reg_status.hot && !o.ia->curr_fp_reg_status.hot);
+}
+
+// ================ Blocks
+
+void begin_block(inst_attr *ia, const bbattribute *bb) {
+    print_block(ia, bb);
+    ia->current_bb = bb->bb_id;
+    if ((bb->attr & BBATTR_ALIGN) && (bb->attr & BBATTR_WITHIN_INNERMOST_LOOP)) {
+        print_codefile_ia(ia, "-- aligning loop entry point\n");
+        _gen_align(ia, 0, 16);
+    }
+    ia->bb_address[bb->bb_id] = ia->pass == 1 ? ia->byte_count : reinterpret_cast<uintptr_t>(ia->CP);
+    if (current_sp_offset_ia_md(ia) != bb->initial_sp_offset)
+        continue_at_sp_offset(ia, bb->initial_sp_offset);
+    BB_reg_initialize(ia, bb->bb_id);
+    if ((bb->attr & BBATTR_SET_TRY_REGION_NO) && ia->mb->exception_table_length)
+        gen_init_try_region(ia, bb->try_region_no);
+    open_CS_scope(ia);
+}
+
+void emit_block(inst_attr *ia, bbattribute *bb, int next) {
+    const uint8_t *const start = ia->CP;
+    begin_block(ia, bb);
+    const cattr *last = nullptr;
+    for (ia->codeattr_idx = 0; ia->codeattr_idx < bb->n_code; ++ia->codeattr_idx) {
+        cattr **slot = bb->code + ia->codeattr_idx;
+        const Operation o = {ia, slot, *slot};
+        if (Get_REMOVED(o.c)) continue;
+        last = o.c;
+        print_operation(ia, slot);
+        if (Is_branch_cattr(o.c))
+            emit_branch(o, bb, next);
+        else if (Get_OPC(o.c) == OPC_SWITCH)
+            emit_switch(o, next);
+        else
+            emit_operation(o);
+        check_after(o);
+        update_local_next_use(ia, o.c);
+    }
+    if (!last || !ends_with_jumps(last)) {
+        jit_assert(bb->n_fwd_entry == 1);
+        gen_go_on_in_bb(ia, bb->fwd_entry[0], next);
+    }
+    close_CS_scope(ia);
+    bb->attr |= BBATTR_MARKED;
+
+    if (ia->pass == 1) return;
+    const int written = ia->CP - start;
+    if (written > ia->bb_bytes[bb->bb_id])
+        std::fprintf(stderr, "Block %d of %s.%s%s: %d bytes counted, %d written\n", bb->bb_id,
+                     ia->mb->fb.clazz->name, ia->mb->fb.name, ia->mb->fb.signature, ia->bb_bytes[bb->bb_id],
+                     written);
+    jit_assert(written <= ia->bb_bytes[bb->bb_id]);
+}
+
+bool is_emitted(const bbattribute *bb) {
+    return bb->n_code && !Is_unreach_bbattr(bb) && !(bb->attr & BBATTR_MARKED);
+}
+
+}  // namespace
+
+void emit_blocks(inst_attr *ia, const int32_t *list, int n) {
+    for (int i = 0; i < n; ++i) {
+        bbattribute *bb = ia->BB_tbl[list[i]];
+        if (!is_emitted(bb)) continue;
+        int j = i + 1;
+        while (j < n && !is_emitted(ia->BB_tbl[list[j]])) ++j;
+        emit_block(ia, bb, j < n ? list[j] : -1);
+    }
+    ia->current_bb = 0;
+}

@@ -1,0 +1,198 @@
+// Float and double arithmetic, and moves between floating-point locals.
+
+#include "regs/regs.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/fp_operands.h"
+#include "sequences/sequences.h"
+
+// ================ Moves. The store of a float rounds a double.
+
+// What dies in a register on the x87 stack becomes the destination where it is.
+static bool rename_value(inst_attr *ia, const op_desc &dst, const op_desc &src) {
+    const int position = dying_fp_oprnd(ia, src);
+    if (position < 0 || !is_op_local(dst) || is_cached_fp_oprnd(ia, dst)) return false;
+    if (Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    make_bare_fp_reg(ia, position);
+    forget_overlapped_fp_values(ia, dst);
+    _assoc_fp_oprnd(ia, dst, position);
+    return true;
+}
+
+void gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
+    if (is_same_op(dst, src) || memop_will_be_used(ia, dst, slot)) return;
+    const bool is_exact = is_op_double(dst) || is_op_float(src);
+    if (is_exact && rename_value(ia, dst, src)) return;
+    const int top = get_fp_src_oprnd(ia, src, slot);
+    invalidate_lastuse_oprnd(ia, src);
+    gen_set_fp_result(ia, dst, top, is_exact);
+}
+
+// ================ Two operands
+
+namespace {
+
+struct ArithmeticOp {
+    int subop;
+    int exchanged;  // the same with its operands exchanged
+    int (*with_register)(inst_attr *ia, int reg_1, int reg_2, bool pop);
+    int (*with_memory)(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp, int size);
+};
+constexpr ArithmeticOp arithmetic_ops[] = {
+    {OP_ADD, OP_ADD, gen_fadd_fr_fr, gen_fadd_fr_mm},    {OP_SUB, OP_SUBR, gen_fsub_fr_fr, gen_fsub_fr_mm},
+    {OP_SUBR, OP_SUB, gen_fsubr_fr_fr, gen_fsubr_fr_mm}, {OP_MUL, OP_MUL, gen_fmul_fr_fr, gen_fmul_fr_mm},
+    {OP_DIV, OP_DIVR, gen_fdiv_fr_fr, gen_fdiv_fr_mm},   {OP_DIVR, OP_DIV, gen_fdivr_fr_fr, gen_fdivr_fr_mm},
+};
+const ArithmeticOp &arithmetic_op(int subop) {
+    for (const ArithmeticOp &f : arithmetic_ops)
+        if (f.subop == subop) return f;
+    jit_assert(0);
+}
+
+// top op= operand
+void combine(inst_attr *ia, const ArithmeticOp &f, int top, const op_desc &op, cattr **slot) {
+    if (op.kind == OP_KIND_CONST_TABLE) {
+        const int constant = get_wt_fp_oprnd(ia, op);
+        f.with_register(ia, top, constant, true);
+        return _free_fp_reg(ia, constant);
+    }
+    memop m;
+    memop_from_operand(ia, &m, op, slot);
+    if (is_opm_register(m)) {
+        f.with_register(ia, top, m.reg, false);
+    } else {
+        memop_local_offset(ia, &m);
+        f.with_memory(ia, top, m.breg, m.ireg, m.scale, m.offset, m.size);
+    }
+    memop_release(ia, 0, &m);
+    memop_invalidate_sources(ia, op, VACANT_OP, &m);
+}
+
+// dst op= operand where dst lies on the stack: the sum of a loop.
+bool accumulate(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, const op_desc &op, cattr **slot) {
+    const int position = query_fp_oprnd(ia, dst);
+    if (position < 0 || !is_op_double(dst) || Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    if (is_fp_top_oprnd(ia, dst)) {
+        const int top = _get_rd_fp_oprnd(ia, dst);
+        combine(ia, f, top, op, slot);
+        _assoc_fp_oprnd(ia, dst, top);
+    } else {
+        const int value = get_fp_src_oprnd(ia, op, slot);
+        f.with_register(ia, position, value, true);
+        _assoc_fp_oprnd(ia, dst, value);
+    }
+    return true;
+}
+
+// The value, on top: in a new register, or where an operand has died.
+int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_desc &src2, cattr **slot) {
+    const bool second_dies_on_top = dying_fp_oprnd(ia, src2) >= 0 && is_fp_top_oprnd(ia, src2);
+    const op_desc &upper = second_dies_on_top ? src2 : src1, &other = second_dies_on_top ? src1 : src2;
+    const ArithmeticOp &g = second_dies_on_top ? arithmetic_op(f.exchanged) : f;
+    if (is_same_op(src1, src2)) {
+        const int top = get_wt_fp_oprnd(ia, src1);
+        f.with_register(ia, top, top, false);
+        return top;
+    }
+    const int top = get_fp_src_oprnd(ia, upper, slot), below = dying_fp_oprnd(ia, other);
+    if (below < 0 || below != top - 1) {
+        combine(ia, g, top, other, slot);
+        return top;
+    }
+    make_bare_fp_reg(ia, below);
+    arithmetic_op(g.exchanged).with_register(ia, below, top, true);
+    _free_fp_reg(ia, top);
+    return below;
+}
+
+void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
+                    cattr **slot) {
+    const ArithmeticOp &f = arithmetic_op(subop);
+    if (is_same_op(dst, src1) && accumulate(ia, f, dst, src2, slot)) return;
+    if (is_same_op(dst, src2) && accumulate(ia, arithmetic_op(f.exchanged), dst, src1, slot)) return;
+    const int top = compute(ia, f, src1, src2, slot);
+    invalidate_lastuse_oprnd(ia, src1);
+    invalidate_lastuse_oprnd(ia, src2);
+    gen_set_fp_result(ia, dst, top, is_op_double(dst));
+}
+
+// ST(0) = the remainder of ST(0) by ST(1). Each round takes up to 63 bits off the quotient.
+void divide_for_remainder(inst_attr *ia, int top, int divisor) {
+    constexpr int C2 = 0x0400;  // in ax: not done
+    const int status = _alloc_int_reg(ia, RM_EAX);
+    {
+        UnscheduledCode here(ia);
+        const auto again = reinterpret_cast<uintptr_t>(ia->CP);
+        gen_fprem(ia, divisor, top);
+        gen_fnstsw_ax(ia);
+        _gen_test_gr_i4(ia, EAX, C2);
+        _gen_jcc(ia, JMP_NE, again, 1);
+    }
+    _free_int_reg(ia, status);
+}
+
+}  // namespace
+
+void gen_fop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
+              cattr **slot) {
+    if (subop == OP_REM) {
+        const FpPair p = get_fp_src_oprnds(ia, src2, src1, slot);
+        divide_for_remainder(ia, p.top, p.below);
+        gen_fmove_fr_fr(ia, p.below, p.top, true);
+        _free_fp_reg(ia, p.top);
+        gen_set_fp_result(ia, dst, p.below, true);
+    } else if (subop == OP_POW) {
+        const FpPair p = get_fp_src_oprnds(ia, src1, src2, slot);
+        gen_call_runtime(ia, ofs_powerof);
+        _free_fp_reg(ia, p.top);
+        gen_set_fp_result(ia, dst, p.below, is_op_double(dst));
+    } else {
+        gen_arithmetic(ia, subop, dst, src1, src2, slot);
+    }
+    invalidate_lastuse_oprnd(ia, src1);
+    invalidate_lastuse_oprnd(ia, src2);
+}
+
+// ================ One operand
+
+// What the unit computes must agree with the interpreter to the last bit; so the functions are the library's.
+static void apply(inst_attr *ia, int subop, int top) {
+    switch (subop) {
+        case OP_NEG:
+            gen_fchs(ia, top);
+            return;
+        case OP_ABS:
+            gen_fabs(ia, top);
+            return;
+        case OP_SQRT:
+            gen_fsqrt(ia, top);
+            return;
+        case OP_RINT:
+            gen_frndint(ia, top);
+            return;
+        case OP_SIN:
+            gen_call_rel32(ia, reinterpret_cast<uintptr_t>(sineof));
+            return;
+        case OP_COS:
+            gen_call_rel32(ia, reinterpret_cast<uintptr_t>(cosineof));
+            return;
+        case OP_TAN:
+            gen_call_rel32(ia, reinterpret_cast<uintptr_t>(tangentof));
+            return;
+        case OP_EXP:
+            gen_call_runtime(ia, ofs_expof);
+            return;
+        case OP_LOG:
+            gen_call_runtime(ia, ofs_logof);
+            return;
+        default:
+            jit_assert(0);
+    }
+}
+
+void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, cattr **slot) {
+    const int top = get_fp_src_oprnd(ia, src, slot);
+    apply(ia, subop, top);
+    invalidate_lastuse_oprnd(ia, src);
+    gen_set_fp_result(ia, dst, top, is_op_double(dst) || subop == OP_NEG || subop == OP_ABS);
+}

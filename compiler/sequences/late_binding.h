@@ -1,0 +1,21 @@
+// What compiled code finds out only when it gets there: sites that the runtime resolves and then rewrites
+// while other threads may be running them.
+#pragma once
+
+#include "sequences/operands.h"
+
+// Pads so that the `size` bytes that stand `lead` bytes behind the padding can be replaced at once: other
+// processors see all of them or none.
+void keep_in_cache_line(inst_attr *ia, int lead, int size);
+
+// Calls one of the gates that resolve a constant-pool entry and keep all registers but eax. `eax` is that
+// register: a work value, or the object that a type test looks at. It becomes `dst`.
+void gen_call_gate(inst_attr *ia, int slot, int eax, int index, const op_desc &dst);
+
+void gen_null_test(inst_attr *ia, const op_desc &object);  // faults on null
+
+// ---- Fields and statics that were not resolved when the method was compiled
+void gen_late_getfield(inst_attr *ia, const op_pair &dst, const op_desc &object, const cattr *c);
+void gen_late_putfield(inst_attr *ia, const op_desc &object, const op_pair &value, const cattr *c);
+void gen_late_getstatic(inst_attr *ia, const op_pair &dst, const cattr *c);
+void gen_late_putstatic(inst_attr *ia, const op_pair &value, const cattr *c);

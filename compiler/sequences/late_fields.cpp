@@ -1,0 +1,229 @@
+// Fields and statics that were not resolved when the method was compiled.
+//
+// A site is a call, padded to the length of the finished instructions. It leads to a stub behind the blocks,
+// which names the reference to the runtime and shows it the finished instructions, all but the address. The
+// runtime writes them over the site and repeats it. Sites that are alike share a stub.
+
+#include <initializer_list>
+
+#include "memory/pool.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/accesses.h"
+#include "x86/instruction.h"
+#include "sequences/late_binding.h"
+#include "sequences/fp_operands.h"
+#include "sequences/sources.h"
+#include "sequences/sequences.h"
+
+// A word, float or double that the finished instructions move.
+struct late_value {
+    int32_t value;  // a register, or the constant that is stored
+    bool is_constant;
+    bool operator==(const late_value &) const = default;
+};
+
+struct late_access {
+    uint8_t opcode;
+    uint32_t index;  // constant-pool index and INDEX_ bits
+    const methodblock *caller;
+    uint32_t x87_state;
+    int32_t base;  // register of the object, NO_REG for a static
+    int32_t n_words;
+    late_value words[2];  // low, high; of a float or double nothing: it is on top of the x87 stack
+    int32_t sp_offset;    // below the site's return address
+    bool operator==(const late_access &) const = default;
+};
+
+struct resolve_site {
+    resolve_site *next;
+    uint8_t *return_address;
+    late_access access;
+    uint8_t *stub;
+};
+
+enum IndexBits : uint32_t { INDEX_UNUSED_HIGH = 0x40000000, INDEX_UNUSED_VALUE = 0x80000000 };
+
+constexpr int CACHE_LINE = 64;
+
+void keep_in_cache_line(inst_attr *ia, int lead, int size) {
+    if (ia->pass == 1) {
+        count_bytes(ia, size - 1);
+        return;
+    }
+    const int in_line = (uintptr_t(ia->CP) + lead) % CACHE_LINE;
+    if (in_line + size > CACHE_LINE) _gen_nop_padding(ia, CACHE_LINE - in_line);
+}
+
+// ================ Sites
+
+static bool is_store(const late_access &a) {
+    return (a.opcode >= OPC_IPUTFIELD && a.opcode <= OPC_APUTFIELD) || a.opcode >= OPC_IPUTSTATIC;
+}
+
+static int instruction_size(const late_access &a, int word) {
+    return a.n_words && a.words[word].is_constant ? 10 : 6;
+}
+
+static int site_size(const late_access &a) {
+    int size = instruction_size(a, 0);
+    if (a.n_words == 2) size += instruction_size(a, 1);
+    return size;
+}
+
+static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
+    jit_assert(index > 0 && !(index & (INDEX_UNUSED_HIGH | INDEX_UNUSED_VALUE)));
+    return {uint8_t(Get_OPC(c)),
+            uint32_t(index),
+            mb_bbattr(ia->BB_tbl[ia->current_bb]),
+            encode_hw_fp_stack(ia),
+            NO_REG,
+            0,
+            {},
+            0};
+}
+
+static void gen_site(inst_attr *ia, late_access access) {
+    UnscheduledCode here(ia);
+    access.sp_offset = current_sp_offset_ia_md(ia) - 4;
+    constexpr int HEAD = 2, CALL_SIZE = 5;  // the runtime replaces the first two bytes last
+    keep_in_cache_line(ia, 0, HEAD);
+    _gen_call(ia, TARGET_PATCHED_LATER);
+    print_codefile_ia(ia, "  register_resolve_code_backpatch\n");
+    auto *site = wmem_new<resolve_site>(ia->minfo->wsid);
+    *site = {ia->resolve_sites, ia->CP, access, nullptr};
+    ia->resolve_sites = site;
+    _gen_nop_padding(ia, site_size(access) - CALL_SIZE);
+}
+
+static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access) {
+    if (is_op_vacant(dst.low)) {
+        access.index |= INDEX_UNUSED_VALUE;
+        return gen_site(ia, access);
+    }
+    if (is_op_fp_kind(dst.low)) {
+        const int top = _alloc_fp_reg(ia);
+        gen_site(ia, access);
+        return gen_set_fp_result(ia, dst.low, top, true);
+    }
+    const bool is_long = access.opcode == OPC_LGETFIELD || access.opcode == OPC_LGETSTATIC;
+    const int low = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
+    access.words[access.n_words++] = {low, false};
+    int high = NO_REG;
+    if (is_op_vacant(dst.high)) {
+        if (is_long) access.index |= INDEX_UNUSED_HIGH;
+    } else {
+        high = ireg_to_reg(_get_rd_int_oprnd(ia, dst.high, true));
+        access.words[access.n_words++] = {high, false};
+    }
+    gen_site(ia, access);
+    bind_result(ia, dst.low, low);
+    if (high != NO_REG) bind_result(ia, dst.high, high);
+}
+
+static late_value take_value(inst_attr *ia, const op_desc &value) {
+    if (is_op_immediate(value)) return {get_int_immval(value), true};
+    return {read_operand(ia, value), false};
+}
+
+static void gen_late_store(inst_attr *ia, const op_pair &value, late_access access) {
+    if (is_op_fp_kind(value.low)) {
+        const int top = get_loaded_fp_oprnd(ia, value.low);
+        access.x87_state = encode_hw_fp_stack(ia);
+        gen_site(ia, access);
+        _free_fp_reg(ia, top);
+        return invalidate_lastuse_oprnd(ia, value.low);
+    }
+    access.words[access.n_words++] = take_value(ia, value.low);
+    if (access.opcode == OPC_LPUTFIELD || access.opcode == OPC_LPUTSTATIC)
+        access.words[access.n_words++] = take_value(ia, value.high);
+    gen_site(ia, access);
+    for (int i = 0; i < access.n_words; ++i)
+        if (!access.words[i].is_constant) release(ia, access.words[i].value);
+    invalidate_lastuse_oprnd(ia, value);
+}
+
+// The high word of a long may take the object's register: it is loaded last.
+void gen_late_getfield(inst_attr *ia, const op_pair &dst, const op_desc &object, const cattr *c) {
+    late_access access = new_access(ia, c, Get_XGETFIELD_INDEX(c));
+    access.base = read_operand(ia, object);
+    gen_late_load(ia, dst, access);
+    release(ia, access.base);
+    if (!is_same_op(object, dst.low) && !is_same_op(object, dst.high)) invalidate_lastuse_oprnd(ia, object);
+}
+
+void gen_late_putfield(inst_attr *ia, const op_desc &object, const op_pair &value, const cattr *c) {
+    late_access access = new_access(ia, c, Get_XPUTFIELD_INDEX(c));
+    access.base = read_operand(ia, object);
+    gen_late_store(ia, value, access);
+    release(ia, access.base);
+    invalidate_lastuse_oprnd(ia, object);
+}
+
+void gen_late_getstatic(inst_attr *ia, const op_pair &dst, const cattr *c) {
+    gen_late_load(ia, dst, new_access(ia, c, Get_XGETSTATIC_INDEX(c)));
+}
+
+void gen_late_putstatic(inst_attr *ia, const op_pair &value, const cattr *c) {
+    gen_late_store(ia, value, new_access(ia, c, Get_XPUTSTATIC_INDEX(c)));
+}
+
+// ================ Stubs
+
+static RuntimeSlot resolver_of(int opcode) {
+    return opcode <= OPC_AGETFIELD    ? ofs_getfield
+           : opcode <= OPC_APUTFIELD  ? ofs_putfield
+           : opcode <= OPC_AGETSTATIC ? ofs_getstatic
+                                      : ofs_putstatic;
+}
+
+// One of the finished instructions.
+static void gen_template(inst_attr *ia, const late_access &a, const late_value &v) {
+    const uint32_t base = a.base == NO_REG ? ADDRESS_PATCHED_LATER : uint32_t(a.base);
+    constexpr int disp = ADDRESS_PATCHED_LATER;
+    const bool is_fp = a.n_words == 0;
+    const int letter = (a.opcode - OPC_IGETFIELD) % 5;  // I, L, F, D, A
+    const bool is_float = letter == OPC_FGETFIELD - OPC_IGETFIELD;
+    if (is_fp && is_store(a))
+        _gen_FST_mm(ia, base, 0, 0, disp, true, is_float);
+    else if (is_fp)
+        _gen_FLD_mm(ia, base, 0, 0, disp, is_float);
+    else if (!is_store(a))
+        _gen_move_gr_mem(ia, v.value, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
+    else if (v.is_constant)
+        _gen_move_mm_i4(ia, base, 0, 0, disp, v.value, SZ_DWORD);
+    else
+        _gen_move_mm_gr(ia, base, 0, 0, disp, v.value, SZ_DWORD);
+}
+
+static void gen_stub(inst_attr *ia, const late_access &a) {
+    continue_at_sp_offset(ia, a.sp_offset);
+    for (int reg : {EAX, ECX, EBX}) _gen_push_gr(ia, reg);
+    _gen_move_gr_i4(ia, EAX, a.index);
+    _gen_move_gr_i4(ia, ECX, a.x87_state);
+    _gen_move_gr_i4(ia, EBX, intptr_t(a.caller));
+    _gen_call_runtime(ia, resolver_of(a.opcode));
+    for (int reg : {EBX, ECX, EAX}) _gen_pop_gr(ia, reg);
+    _gen_ret(ia);
+    if (a.index & INDEX_UNUSED_VALUE) return;
+    gen_template(ia, a, a.words[0]);
+    if (a.n_words == 2) gen_template(ia, a, a.words[1]);
+}
+
+static const resolve_site *first_like(const resolve_site *list, const resolve_site *site) {
+    while (!(list->access == site->access)) list = list->next;
+    return list;
+}
+
+void gen_resolver_call_section(inst_attr *ia) {
+    for (resolve_site *site = ia->resolve_sites; site; site = site->next) {
+        const resolve_site *first = first_like(ia->resolve_sites, site);
+        if (first == site) {
+            site->stub = ia->CP;
+            gen_stub(ia, site->access);
+        }
+        if (ia->pass == 1) continue;
+        const int32_t distance = first->stub - site->return_address;
+        std::memcpy(site->return_address - 4, &distance, 4);
+    }
+}

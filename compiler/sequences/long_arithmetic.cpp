@@ -1,0 +1,502 @@
+// Code of 64-bit arithmetic, on pairs of registers.
+//
+// The halves of a long are locals of their own, the low word first in a pair. A source without high word is
+// an int, widened by its sign; a destination without high word wants the low one alone.
+
+#include <bit>
+#include <initializer_list>
+
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/linkage.h"
+#include "x86/moves.h"
+#include "sequences/sequences.h"
+#include "sequences/sources.h"
+#include "x86/throws.h"
+
+struct RegPair {
+    int low, high;
+};
+constexpr op_pair NOWHERE = {VACANT_OP, VACANT_OP};
+
+static bool is_int(const op_pair &op) { return is_op_vacant(op.high); }
+static bool is_constant(const op_pair &op) { return is_op_immediate(op.low); }
+static bool is_same_pair(const op_pair &a, const op_pair &b) {
+    return is_same_op(a.low, b.low) && is_same_op(a.high, b.high);
+}
+
+static int64_t constant_of(const op_pair &op) {
+    const int32_t low = get_int_immval(op.low);
+    return is_int(op) ? low : int64_t(uint64_t(get_int_immval(op.high)) << 32 | uint32_t(low));
+}
+
+static int sign_of(inst_attr *ia, int reg, uint32_t regs = ANY_REG) {
+    const int sign = new_register(ia, regs);
+    gen_move_gr_gr(ia, sign, reg);
+    gen_shift_gr_i4(ia, SHIFT_SAR, sign, 31);
+    return sign;
+}
+
+static void bind_result(inst_attr *ia, const op_pair &dst, const RegPair &pair) {
+    bind_result(ia, dst.low, pair.low);
+    bind_result(ia, dst.high, pair.high);
+}
+
+static void end_last_use(inst_attr *ia, const op_pair &src, const op_pair &dst) {
+    for (const op_desc *word : {&src.low, &src.high})
+        if (!is_same_op(*word, dst.low) && !is_same_op(*word, dst.high)) invalidate_lastuse_oprnd(ia, *word);
+}
+
+// ================ Taking both words
+
+// A word of a source that is only read.
+struct SourcePair {
+    Source low, high;
+};
+
+static Source held_word(int reg) { return {Source::REGISTER, true, reg, {}}; }
+
+static RegPair load_folded(inst_attr *ia, const op_pair &src, cattr **slot, uint32_t regs) {
+    memop m;
+    memop_from_operand(ia, &m, src.low, slot);
+    const int low = ireg_to_reg(memop_to_registers(ia, &m, regs, regs));
+    return {low, m.size == SZ_QWORD ? m.reg_high : sign_of(ia, low, regs)};
+}
+
+static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
+    if (memop_is_used(ia, src.low, slot)) {
+        const RegPair pair = load_folded(ia, src, slot, ANY_REG);
+        return {held_word(pair.low), held_word(pair.high)};
+    }
+    if (!is_int(src)) {
+        Source low = take_source(ia, src.low, slot);
+        return {low, take_source(ia, src.high, slot)};
+    }
+    if (is_constant(src)) {
+        const int32_t value = get_int_immval(src.low);
+        return {{Source::CONSTANT, false, value, {}}, {Source::CONSTANT, false, value >> 31, {}}};
+    }
+    Source low = take_in_register(ia, src.low, slot);
+    return {low, held_word(sign_of(ia, low.value))};
+}
+
+static void release_pair(inst_attr *ia, SourcePair *pair) {
+    release_source(ia, &pair->low);
+    release_source(ia, &pair->high);
+}
+
+// Both words in registers that the sequence changes. `other`: a second source, which is read later.
+static RegPair change_pair(inst_attr *ia, const op_pair &src, const op_pair &dst, const op_pair &other,
+                           cattr **slot, uint32_t regs = ANY_REG) {
+    if (memop_is_used(ia, src.low, slot)) return load_folded(ia, src, slot, regs);
+    const bool in_place = is_same_pair(src, dst) || is_lastuse_oprnd(src.low);
+    const op_pair &home = is_same_pair(other, dst) ? NOWHERE : dst;
+    const int low = in_place ? read_operand(ia, src.low, regs) : copy_operand(ia, src.low, home.low, regs);
+    if (is_int(src)) return {low, sign_of(ia, low, regs)};
+    return {low, in_place ? read_operand(ia, src.high, regs) : copy_operand(ia, src.high, home.high, regs)};
+}
+
+// ================ Moves. Source and destination may overlap by a word.
+
+static int word_to_move(inst_attr *ia, const op_desc &word) {
+    return is_lastuse_oprnd(word) ? read_operand(ia, word) : copy_operand(ia, word, VACANT_OP);
+}
+
+void gen_move_LL(inst_attr *ia, const op_pair &dst, const op_pair &src) {
+    if (is_same_pair(dst, src) || (is_op_vacant(dst.low) && is_op_vacant(dst.high))) return;
+    if (is_int(src)) return gen_i2l(ia, dst, src.low);
+    const int low = word_to_move(ia, src.low);
+    bind_result(ia, dst, RegPair{low, word_to_move(ia, src.high)});
+    end_last_use(ia, src, dst);
+}
+
+void gen_i2l(inst_attr *ia, const op_pair &dst, const op_desc &src) {
+    const int low = word_to_move(ia, src);
+    bind_result(ia, dst, RegPair{low, sign_of(ia, low)});
+    end_last_use(ia, {src, VACANT_OP}, dst);
+}
+
+void gen_l2i(inst_attr *ia, const op_desc &dst, const op_pair &src) {
+    gen_move_II(ia, dst, src.low, true);
+    end_last_use(ia, src, {dst, VACANT_OP});
+}
+
+// ================ add, sub, and, or, xor, max, min
+
+// The flags of a - b for the conditions lt and ge.
+static void compare_pairs(inst_attr *ia, SourcePair *a, SourcePair *b) {
+    move_to_register(ia, &a->low);
+    const int high = new_register(ia);
+    if (a->high.form == Source::CONSTANT) {
+        gen_move_gr_i4(ia, high, a->high.value);
+    } else {
+        move_to_register(ia, &a->high);
+        gen_move_gr_gr(ia, high, a->high.value);
+    }
+    emit_alu(ia, gen_cmp, a->low.value, &b->low);
+    emit_alu(ia, gen_sbb, high, &b->high);
+    release(ia, high);
+}
+
+// pair = the greater or smaller of both.
+static void keep_extreme(inst_attr *ia, int subop, const RegPair &pair, SourcePair *other) {
+    SourcePair own = {held_word(pair.low), held_word(pair.high)};
+    move_to_register(ia, &other->low);
+    move_to_register(ia, &other->high);
+    compare_pairs(ia, &own, other);
+    UnscheduledCode here(ia);
+    ForwardJump keep = gen_jcc_forward(ia, subop == OP_MAX ? JMP_GE : JMP_LT);
+    gen_move_gr_gr(ia, pair.low, other->low.value);
+    gen_move_gr_gr(ia, pair.high, other->high.value);
+    gen_land_here(ia, keep);
+}
+
+static void gen_plain_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
+                          const op_pair &src2, cattr **slot) {
+    const RegPair pair = change_pair(ia, src1, dst, src2, slot);
+    SourcePair source = take_pair(ia, src2, slot);
+    const auto apply = [&](int low_op, int high_op) {
+        emit_alu(ia, low_op, pair.low, &source.low);
+        emit_alu(ia, high_op, pair.high, &source.high);
+    };
+    switch (subop) {
+        case OP_ADD:
+            apply(gen_addc, gen_adc);
+            break;
+        case OP_SUB:
+            apply(gen_subc, gen_sbb);
+            break;
+        case OP_AND:
+            apply(gen_and, gen_and);
+            break;
+        case OP_OR:
+            apply(gen_or, gen_or);
+            break;
+        case OP_XOR:
+            apply(gen_xor, gen_xor);
+            break;
+        case OP_MAX:
+        case OP_MIN:
+            keep_extreme(ia, subop, pair, &source);
+            break;
+        default:
+            jit_assert(!"binary operation of longs");
+    }
+    release_pair(ia, &source);
+    bind_result(ia, dst, pair);
+}
+
+// ================ mul
+
+constexpr uint32_t NOT_EAX_EDX = ANY_REG & ~(RM_EAX | RM_EDX);
+
+static bool fits_int(const op_pair &op) {
+    return is_constant(op) ? constant_of(op) == int32_t(constant_of(op)) : is_int(op);
+}
+
+// A factor or dividend whose words are wanted one after the other. A folded load comes with both.
+struct Words {
+    const op_pair &op;
+    bool is_shared;  // the other source reads the same long
+    int low;
+    int high;  // of a folded load, else NO_REG
+};
+
+static Words read_low_word(inst_attr *ia, const op_pair &op, const op_pair &other, cattr **slot,
+                           uint32_t regs) {
+    const bool is_shared = is_same_pair(op, other);
+    if (!memop_is_used(ia, op.low, slot)) return {op, is_shared, read_operand(ia, op.low, regs), NO_REG};
+    const RegPair pair = load_folded(ia, op, slot, regs);
+    return {op, is_shared, pair.low, pair.high};
+}
+
+// In a register that may be changed.
+static int take_high_word(inst_attr *ia, const Words &words, uint32_t regs) {
+    if (!words.high && !is_int(words.op))
+        return (words.is_shared ? copy_operand : change_operand)(ia, words.op.high, VACANT_OP, regs);
+    if (!words.high) return sign_of(ia, words.low, regs);
+    const int copy = new_register(ia, regs);
+    gen_move_gr_gr(ia, copy, words.high);
+    release(ia, words.high);
+    return copy;
+}
+
+// edx:eax = the product of two ints.
+static RegPair multiply_ints(inst_attr *ia, const op_pair &x, const op_pair &y, cattr **slot) {
+    const int factor = read_source(ia, y.low, slot, NOT_EAX_EDX);
+    const int eax = copy_operand(ia, x.low, VACANT_OP, RM_EAX), edx = new_register(ia, RM_EDX);
+    gen_imul(ia, factor);
+    release(ia, factor);
+    return {eax, edx};
+}
+
+static RegPair multiply_by_constant(inst_attr *ia, const op_pair &src, int64_t factor, cattr **slot) {
+    const int32_t factor_low = factor, factor_high = factor >> 32;
+    const Words x = read_low_word(ia, src, NOWHERE, slot, NOT_EAX_EDX);
+    const int mixed = take_high_word(ia, x, NOT_EAX_EDX);
+    const int eax = new_register(ia, RM_EAX), edx = new_register(ia, RM_EDX);
+    gen_imul_gr_i4(ia, mixed, factor_low);
+    if (factor_high) {
+        gen_move_gr_gr(ia, eax, x.low);
+        gen_imul_gr_i4(ia, eax, factor_high);
+        gen_alu_gr_gr(ia, gen_add, mixed, eax);
+    }
+    gen_move_gr_i4(ia, eax, factor_low);
+    gen_mul(ia, x.low);
+    gen_alu_gr_gr(ia, gen_add, edx, mixed);
+    release(ia, mixed);
+    release(ia, x.low);
+    return {eax, edx};
+}
+
+// The low words give the product; the high word gets both mixed products besides.
+static RegPair multiply(inst_attr *ia, const op_pair &src1, const op_pair &src2, cattr **slot) {
+    const Words x = read_low_word(ia, src1, src2, slot, NOT_EAX_EDX);
+    const Words y = read_low_word(ia, src2, src1, slot, NOT_EAX_EDX);
+    const int mixed = take_high_word(ia, x, NOT_EAX_EDX);
+    gen_imul_gr_gr(ia, mixed, y.low);
+    const int eax = take_high_word(ia, y, RM_EAX);
+    gen_imul_gr_gr(ia, eax, x.low);
+    gen_alu_gr_gr(ia, gen_add, mixed, eax);
+    gen_move_gr_gr(ia, eax, x.low);
+    const int edx = new_register(ia, RM_EDX);
+    gen_mul(ia, y.low);
+    gen_alu_gr_gr(ia, gen_add, edx, mixed);
+    release(ia, mixed);
+    release(ia, x.low);
+    if (y.low != x.low) release(ia, y.low);
+    return {eax, edx};
+}
+
+static void gen_mul_LL(inst_attr *ia, const op_pair &dst, const op_pair &src1, const op_pair &src2,
+                       cattr **slot) {
+    const bool exchanged = is_constant(src1);
+    const op_pair &x = exchanged ? src2 : src1, &y = exchanged ? src1 : src2;
+    bind_result(ia, dst,
+                fits_int(x) && fits_int(y) ? multiply_ints(ia, x, y, slot)
+                : is_constant(y)           ? multiply_by_constant(ia, x, constant_of(y), slot)
+                                           : multiply(ia, x, y, slot));
+}
+
+// ================ div and rem
+
+// Pushes the divisor and the dividend in edx:eax, and calls.
+static void call_division(inst_attr *ia, int subop, const Source &y_high, int ecx) {
+    if (y_high.form == Source::CONSTANT)
+        gen_push_i4(ia, y_high.value);
+    else
+        gen_push_gr(ia, y_high.value);
+    gen_push_gr(ia, ecx);
+    gen_push_gr(ia, EDX);
+    gen_push_gr(ia, EAX);
+    gen_call_runtime(ia, subop == OP_DIV ? ofs_ll_div : ofs_ll_rem);
+    gen_addsub_gr_i4(ia, gen_add, ESP, 16);
+}
+
+// Two numbers below 2^32 are divided here, a divisor of 0 among them: it traps. The runtime does all others;
+// for it the divisor is tested.
+static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
+                          const op_pair &src2, cattr **slot) {
+    const bool by_constant = is_constant(src2);
+    const int64_t divisor = by_constant ? constant_of(src2) : 0;
+    if (by_constant && divisor == 0) return gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
+
+    Source y_high = {Source::CONSTANT, false, int32_t(divisor >> 32), {}};
+    int ecx;
+    if (by_constant) {
+        ecx = load_constant(ia, divisor, RM_ECX);
+    } else {
+        const Words y = read_low_word(ia, src2, src1, slot, CALLEE_SAVED_REGS);
+        y_high = held_word(take_high_word(ia, y, CALLEE_SAVED_REGS));
+        ecx = new_register(ia, RM_ECX);
+        gen_move_gr_gr(ia, ecx, y.low);
+        release(ia, y.low);
+    }
+    const Words x = read_low_word(ia, src1, src2, slot, CALLEE_SAVED_REGS);
+    const int edx = take_high_word(ia, x, RM_EDX), eax = new_register(ia, RM_EAX);
+    gen_move_gr_gr(ia, eax, x.low);
+    release(ia, x.low);
+    {
+        UnscheduledCode here(ia);
+        const bool may_be_small = !by_constant || y_high.value == 0;
+        ForwardJump slow{}, check{}, done{};
+        if (may_be_small) {
+            if (!by_constant) {
+                gen_test_gr_gr(ia, y_high.value, y_high.value);
+                slow = gen_jcc_forward(ia, JMP_NE);
+            }
+            gen_test_gr_gr(ia, edx, edx);
+            check = gen_jcc_forward(ia, JMP_NE);
+            _gen_div_gr(ia, ecx);
+            if (subop == OP_REM) gen_move_gr_gr(ia, eax, edx);
+            gen_move_gr_i4(ia, edx, 0);
+            done = gen_jcc_forward(ia, JMP_UNCOND);
+            gen_land_here(ia, check);
+            if (!by_constant) {
+                gen_test_gr_gr(ia, ecx, ecx);
+                gen_throw_if(ia, JMP_EQ, EXC_ARITHMETIC);
+                gen_land_here(ia, slow);
+            }
+        }
+        call_division(ia, subop, y_high, ecx);
+        if (may_be_small) gen_land_here(ia, done);
+    }
+    release(ia, ecx);
+    if (!by_constant) release(ia, y_high.value);
+    bind_result(ia, dst, RegPair{eax, edx});
+}
+
+void gen_long_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1, const op_pair &src2,
+                  cattr **slot) {
+    switch (subop) {
+        case OP_MUL:
+            gen_mul_LL(ia, dst, src1, src2, slot);
+            break;
+        case OP_DIV:
+        case OP_REM:
+            gen_divrem_LL(ia, subop, dst, src1, src2, slot);
+            break;
+        default:
+            gen_plain_op2(ia, subop, dst, src1, src2, slot);
+    }
+    end_last_use(ia, src1, dst);
+    end_last_use(ia, src2, dst);
+}
+
+// ================ Shifts
+
+// By 32 to 63: the processor has shifted by the count less 32, now whole words move.
+static void move_words(inst_attr *ia, int subop, const RegPair &pair) {
+    if (subop == OP_SHL) {
+        gen_move_gr_gr(ia, pair.high, pair.low);
+        gen_move_gr_i4(ia, pair.low, 0);
+        return;
+    }
+    gen_move_gr_gr(ia, pair.low, pair.high);
+    if (subop == OP_SHR)
+        gen_shift_gr_i4(ia, SHIFT_SAR, pair.high, 31);
+    else
+        gen_move_gr_i4(ia, pair.high, 0);
+}
+
+static void shift_by_constant(inst_attr *ia, int subop, const RegPair &pair, int count) {
+    const int single = subop == OP_SHL ? SHIFT_SAL : subop == OP_SHR ? SHIFT_SAR : SHIFT_SHR;
+    const int first = subop == OP_SHL ? pair.high : pair.low, second = subop == OP_SHL ? pair.low : pair.high;
+    if (count < 32) {
+        gen_shxd_i4(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second, count);
+        gen_shift_gr_i4(ia, single, second, count);
+    } else {
+        move_words(ia, subop, pair);
+        gen_shift_gr_i4(ia, single, first, count - 32);
+    }
+}
+
+static void shift_by_cl(inst_attr *ia, int subop, const RegPair &pair) {
+    const int single = subop == OP_SHL ? SHIFT_SAL : subop == OP_SHR ? SHIFT_SAR : SHIFT_SHR;
+    const int first = subop == OP_SHL ? pair.high : pair.low, second = subop == OP_SHL ? pair.low : pair.high;
+    gen_shxd_cl(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second);
+    gen_shift_cl(ia, single, second);
+    UnscheduledCode here(ia);
+    _gen_test_gr_i4(ia, ECX, 32, SZ_BYTE);
+    ForwardJump done = gen_jcc_forward(ia, JMP_EQ);
+    move_words(ia, subop, pair);
+    gen_land_here(ia, done);
+}
+
+void gen_long_shift(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src, const op_desc &count,
+                    cattr **slot) {
+    if (is_op_immediate(count)) {
+        const RegPair pair = change_pair(ia, src, dst, NOWHERE, slot);
+        shift_by_constant(ia, subop, pair, get_int_immval(count) & 63);
+        bind_result(ia, dst, pair);
+    } else {
+        const int cl = read_source(ia, count, slot, RM_ECX);
+        const RegPair pair = change_pair(ia, src, dst, {count, count}, slot, ANY_REG & ~RM_ECX);
+        shift_by_cl(ia, subop, pair);
+        release(ia, cl);
+        bind_result(ia, dst, pair);
+    }
+    end_last_use(ia, src, dst);
+    end_last_use(ia, {count, VACANT_OP}, dst);
+}
+
+// ================ neg and abs
+
+void gen_long_op1(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src, cattr **slot) {
+    const RegPair pair = change_pair(ia, src, dst, NOWHERE, slot);
+    if (subop == OP_NEG) {
+        gen_neg(ia, pair.low);
+        gen_alu_gr_i4(ia, gen_adc, pair.high, 0);
+        gen_neg(ia, pair.high);
+    } else {
+        jit_assert(subop == OP_ABS);
+        const int sign = sign_of(ia, pair.high);
+        gen_alu_gr_gr(ia, gen_xor, pair.high, sign);
+        gen_alu_gr_gr(ia, gen_xor, pair.low, sign);
+        gen_alu_gr_gr(ia, gen_subc, pair.low, sign);
+        gen_alu_gr_gr(ia, gen_sbb, pair.high, sign);
+        release(ia, sign);
+    }
+    bind_result(ia, dst, pair);
+    end_last_use(ia, src, dst);
+}
+
+// ================ Compares
+
+int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, const op_pair &src2,
+                          cattr **slot) {
+    // Greater is less with the operands exchanged.
+    const bool exchanged = compare_kind == JMP_GT || compare_kind == JMP_LE;
+    SourcePair x = take_pair(ia, exchanged ? src2 : src1, slot),
+               y = take_pair(ia, exchanged ? src1 : src2, slot);
+    if (compare_kind == JMP_EQ || compare_kind == JMP_NE) {
+        const int low = new_register(ia), high = new_register(ia);
+        const auto difference = [&](int reg, Source *a, Source *b) {
+            move_to_register(ia, a);
+            gen_move_gr_gr(ia, reg, a->value);
+            emit_alu(ia, gen_xor, reg, b);
+        };
+        difference(low, &x.low, &y.low);
+        difference(high, &x.high, &y.high);
+        gen_alu_gr_gr(ia, gen_or, low, high);
+        release(ia, low);
+        release(ia, high);
+    } else {
+        compare_pairs(ia, &x, &y);
+    }
+    release_pair(ia, &x);
+    release_pair(ia, &y);
+    end_last_use(ia, src1, NOWHERE);
+    end_last_use(ia, src2, NOWHERE);
+    return exchanged ? mirror_jmp_cond(compare_kind) : compare_kind;
+}
+
+void gen_long_compare(inst_attr *ia, const op_desc &dst, const op_pair &src1, const op_pair &src2) {
+    cattr **const no_folding = nullptr;
+    SourcePair x = take_pair(ia, src1, no_folding), y = take_pair(ia, src2, no_folding);
+    for (Source *word : {&x.low, &x.high}) move_to_register(ia, word);
+    const int sign = new_register(ia);
+    {
+        UnscheduledCode here(ia);
+        emit_alu(ia, gen_cmp, x.high.value, &y.high);
+        ForwardJump greater = gen_jcc_forward(ia, JMP_GT), less = gen_jcc_forward(ia, JMP_LT);
+        emit_alu(ia, gen_cmp, x.low.value, &y.low);
+        ForwardJump above = gen_jcc_forward(ia, JMP_AB), below = gen_jcc_forward(ia, JMP_B);
+        gen_move_gr_i4(ia, sign, 0);
+        ForwardJump equal = gen_jcc_forward(ia, JMP_UNCOND);
+        gen_land_here(ia, greater);
+        gen_land_here(ia, above);
+        gen_move_gr_i4(ia, sign, 1);
+        ForwardJump done = gen_jcc_forward(ia, JMP_UNCOND);
+        gen_land_here(ia, less);
+        gen_land_here(ia, below);
+        gen_move_gr_i4(ia, sign, -1);
+        gen_land_here(ia, equal);
+        gen_land_here(ia, done);
+    }
+    release_pair(ia, &x);
+    release_pair(ia, &y);
+    bind_result(ia, dst, sign);
+    end_last_use(ia, src1, {dst, VACANT_OP});
+    end_last_use(ia, src2, {dst, VACANT_OP});
+}

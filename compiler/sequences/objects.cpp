@@ -1,0 +1,154 @@
+// New objects and arrays, string constants, and the initialisation of classes.
+//
+// The runtime's C++ routines need the volatile registers and an empty x87 stack; they answer null with an
+// exception pending. The gates that resolve references keep all registers, but for those that say what is
+// meant.
+
+#include <initializer_list>
+
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/accesses.h"
+#include "sequences/late_binding.h"
+#include "sequences/sources.h"
+#include "x86/throws.h"
+#include "sequences/sequences.h"
+
+static const methodblock *caller_of(const inst_attr *ia) { return mb_bbattr(ia->BB_tbl[ia->current_bb]); }
+
+static cp_item *pool_of(const inst_attr *ia) { return caller_of(ia)->fb.clazz->constantpool; }
+
+static ClassClass *class_named_by(const inst_attr *ia, const cattr *c) {
+    return c->index ? pool_of(ia)[c->index].clazz : static_cast<ClassClass *>(c->resolved);
+}
+
+// ================ Calls of the runtime
+
+// The arguments are in eax, edx and ecx, `count` among them.
+static void call_allocation(inst_attr *ia, int slot, const op_desc &dst, const op_desc &count,
+                            std::initializer_list<int> arguments) {
+    for (int reg : arguments) release(ia, reg);
+    invalidate_lastuse_oprnd(ia, count);  // its value stays in the register, but needs no home
+    _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+    _flush_fp_regs(ia);
+    gen_call_runtime(ia, slot);
+    gen_test_gr_gr(ia, EAX, EAX);
+    gen_throw_if(ia, JMP_EQ, EXC_PENDING);
+    bind_result(ia, dst, new_register(ia, RM_EAX));
+}
+
+void gen_new(inst_attr *ia, const op_desc &dst, cattr **slot) {
+    const cattr *c = *slot;
+    if (!Is_UnResolve(c))
+        return call_allocation(ia, ofs_jit_newobject, dst, VACANT_OP,
+                               {load_constant(ia, intptr_t(class_named_by(ia, c)), RM_EAX)});
+    gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
+}
+
+void gen_newarray(inst_attr *ia, const op_desc &dst, const op_desc &count, cattr **slot) {
+    const int n = read_operand(ia, count, RM_EDX);
+    call_allocation(ia, ofs_jit_newarray, dst, count, {load_constant(ia, (*slot)->index, RM_EAX), n});
+}
+
+// The routine takes the class from the constant pool.
+void gen_anewarray(inst_attr *ia, const op_desc &dst, const op_desc &count, cattr **slot) {
+    const cattr *c = *slot;
+    jit_assert(c->index != 0);
+    const int n = read_operand(ia, count, RM_EDX);
+    const int pool = load_constant(ia, intptr_t(pool_of(ia)), RM_ECX);
+    call_allocation(ia, Is_UnResolve(c) ? ofs_jit_anewarray : ofs_jit_anewarray_quick, dst, count,
+                    {load_constant(ia, c->index, RM_EAX), pool, n});
+}
+
+void gen_multianewarray(inst_attr *ia, const op_desc &dst, cattr **slot) {
+    cattr *c = *slot;
+    jit_assert(c->index != 0);
+    constexpr int ROOM = 12;  // of the first three arguments
+    _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+    _flush_fp_regs(ia);
+    UnscheduledCode here(ia);
+    int n = 0;
+    for_each_source(c, [&](const dunit *source) {
+        const op_desc size = set_operand_int(c, source);
+        const int reg = read_operand(ia, size);
+        _gen_push_gr(ia, reg);
+        release(ia, reg);
+        ++n;
+    });
+    _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+    _gen_push_gr(ia, ESP);  // the address of the last size
+    _gen_ARITHMETIC_gr_i4(ia, gen_sub, ESP, ROOM, SZ_DWORD);
+    _gen_move_gr_i4(ia, EAX, c->index);
+    _gen_move_gr_i4(ia, EDX, n);
+    _gen_move_gr_i4(ia, ECX, intptr_t(pool_of(ia)));
+    _gen_call_runtime(ia, Is_UnResolve(c) ? ofs_jit_multianewarray : ofs_jit_multianewarray_quick);
+    _gen_ARITHMETIC_gr_i4(ia, gen_add, ESP, ROOM + 4 + 4 * n, SZ_DWORD);
+    _gen_test_gr_gr(ia, EAX, EAX);
+    gen_throw_if(ia, JMP_EQ, EXC_PENDING);
+    bind_result(ia, dst, new_register(ia, RM_EAX));
+    for_each_source(c, [&](const dunit *source) {
+        const op_desc size = set_operand_int(c, source);
+        if (!is_same_op(size, dst)) invalidate_lastuse_oprnd(ia, size);
+    });
+}
+
+// ================ References resolved at run time
+
+// `eax` holds an argument, or gets `index`; then edx gets the index when it is an object. Whatever the gate
+// answers comes in eax.
+void gen_call_gate(inst_attr *ia, int slot, int eax, int index, const op_desc &dst) {
+    const bool has_object = slot != ofs_new && slot != ofs_ldc;
+    const int pool = load_constant(ia, intptr_t(pool_of(ia)), RM_ECX);
+    const int caller = load_constant(ia, intptr_t(caller_of(ia)), RM_EBX);
+    const int named = has_object ? load_constant(ia, index, RM_EDX) : NO_REG;
+    {
+        UnscheduledCode here(ia);
+        if (!has_object) _gen_move_gr_i4(ia, eax, index);
+        keep_in_cache_line(ia, 1, 4);  // the call is redirected after its first use
+        _gen_call_runtime(ia, slot);
+    }
+    if (has_object) discard(ia, named);
+    discard(ia, caller);
+    discard(ia, pool);
+    bind_result(ia, dst, eax);
+}
+
+void gen_sconst(inst_attr *ia, const op_desc &dst, cattr **slot) {
+    const cattr *c = *slot;
+    if (Is_UnResolve(c)) return gen_call_gate(ia, ofs_ldc, new_register(ia, RM_EAX), c->op1, dst);
+    if (is_op_vacant(dst) || memop_will_be_used(ia, dst, slot)) return;
+    const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst, true));
+    gen_move_gr_mm_cs(ia, reg, Get_IMM32(c), 0, 0, 0, SZ_DWORD, CONST_LOAD);
+    bind_result(ia, dst, reg);
+}
+
+// ================ Initialisation of classes
+
+static bool was_initialized_before(const inst_attr *ia, const ClassClass *cb) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    for (int i = 0; i < ia->codeattr_idx; ++i) {
+        const cattr *c = bb->code[i];
+        if (Get_OPC(c) == OPC_CLSINITIALIZE && !Get_REMOVED(c) && Get_IMM32(c) == intptr_t(cb)) return true;
+    }
+    return false;
+}
+
+// Once the initialiser has ended, the runtime lets the first jump lead over the rest.
+void gen_class_initialization(inst_attr *ia, cattr **slot) {
+    const auto *cb = reinterpret_cast<const ClassClass *>(Get_IMM32(*slot));
+    if (is_initialized(cb)) return;
+    if (was_initialized_before(ia, cb)) {
+        print_codefile_ia(ia, "static initializer call for 0x%x is already generated.\n",
+                          unsigned(intptr_t(cb)));
+        return;
+    }
+    UnscheduledCode here(ia);
+    const ForwardJump over = gen_jcc_forward(ia, JMP_UNCOND);
+    gen_land_here(ia, over);
+    for (int reg : {EAX, EDX, ECX}) _gen_push_gr(ia, reg);
+    _gen_move_gr_i4(ia, EAX, intptr_t(cb));
+    _gen_move_gr_i4(ia, EDX, intptr_t(caller_of(ia)));
+    _gen_move_gr_i4(ia, ECX, encode_hw_fp_stack(ia));
+    _gen_call_runtime(ia, ofs_execute_clinit);
+    for (int reg : {ECX, EDX, EAX}) _gen_pop_gr(ia, reg);
+}

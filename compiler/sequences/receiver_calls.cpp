@@ -1,0 +1,113 @@
+// Calls of methods of java/lang/Object and through interfaces: the common case in line, the rest in a stub
+// behind the blocks that finds the method block and jumps back to the call.
+
+#include <initializer_list>
+
+#include "memory/pool.h"
+#include "runtime/runtime.h"
+#include "trace/trace.h"
+#include "sequences/calls.h"
+#include "x86/data_table.h"
+#include "sequences/direct_calls.h"
+#include "sequences/sequences.h"
+
+struct receiver_call {
+    receiver_call *next;
+    ForwardJump to_stub[2];
+    const uint8_t *call;  // the call instruction
+    const methodblock *callee;
+    int32_t method;  // register that it calls through
+    int32_t sp_offset;
+};
+
+static void gen_call_through(inst_attr *ia, int method) {
+    _gen_call_mreg(ia, method, offsetof(methodblock, CompiledCode));
+}
+
+// The call instruction follows.
+static void remember(inst_attr *ia, receiver_call **list, const receiver_call &call) {
+    auto *record = wmem_new<receiver_call>(ia->minfo->wsid);
+    *record = call;
+    record->next = *list;
+    record->call = ia->CP;
+    record->sp_offset = current_sp_offset_ia_md(ia);
+    *list = record;
+}
+
+// Moves to where a stub's jump comes from, and lets it arrive.
+static void begin_stub(inst_attr *ia, const receiver_call *call) {
+    continue_at_sp_offset(ia, call->sp_offset);
+    for (const ForwardJump &jump : call->to_stub) gen_land_here(ia, jump);
+}
+
+static void return_to_call(inst_attr *ia, const receiver_call *call) {
+    _gen_jcc(ia, JMP_UNCOND, intptr_t(call->call), 2);
+}
+
+// ================ Methods of java/lang/Object
+
+void gen_invokevirtualobject_call(inst_attr *ia, int table, int method, const methodblock *callee) {
+    jit_assert(callee->fb.u.offset < callee->fb.clazz->cbMethodTableSize);
+    _gen_test_mm_i4(ia, EAX, offsetof(Object, lock), LOCK_IS_ARRAY);
+    const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE, true);
+    _gen_move_gr_mem(ia, method, table, 0, 0, 4 * callee->fb.u.offset + 4, SZ_DWORD, SEG_NONE);
+    remember(ia, &ia->virtualobject_calls, {nullptr, {is_array, {}}, nullptr, callee, method, 0});
+    gen_call_through(ia, method);
+}
+
+static void gen_virtualobject_stubs(inst_attr *ia) {
+    for (const receiver_call *call = ia->virtualobject_calls; call; call = call->next) {
+        begin_stub(ia, call);
+        _gen_move_gr_i4(ia, call->method, intptr_t(call->callee));  // no array overrides it
+        print_codefile_ia(ia, "go back to %x\n", unsigned(intptr_t(call->call)));
+        return_to_call(ia, call);
+    }
+}
+
+// ================ Interfaces
+
+// In line when the interface is the first of the class.
+void gen_interface_call(inst_attr *ia, int work1, int work2, const methodblock *callee) {
+    const auto load = [ia](int reg, int base, int disp) {
+        _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
+    };
+    constexpr int FIRST = offsetof(interfacetable, entries);
+    const int table = work2, method = work1;
+    load(table, EAX, offsetof(Object, methods));  // null faults
+    load(method, table, offsetof(methodtable, classdescriptor));
+    load(method, method, offsetof(ClassClass, interfaces));
+    _gen_cmp_mm_i4(ia, method, offsetof(interfacetable, count), 1);
+    const ForwardJump has_none = gen_jcc_forward(ia, JMP_LT, true);
+    _gen_cmp_mm_i4(ia, method, FIRST + offsetof(interfaceentry, interface), intptr_t(callee->fb.clazz));
+    const ForwardJump is_another = gen_jcc_forward(ia, JMP_NE, true);
+    load(method, method, FIRST + offsetof(interfaceentry, slots));
+    load(method, method, 4 * callee->fb.u.offset);
+    _gen_move_gr_mem(ia, method, table, method, 4, offsetof(methodtable, methods), SZ_DWORD, SEG_NONE);
+    remember(ia, &ia->interface_calls, {nullptr, {has_none, is_another}, nullptr, callee, method, 0});
+    gen_call_through(ia, method);
+}
+
+static void gen_interface_stubs(inst_attr *ia) {
+    for (const receiver_call *call = ia->interface_calls; call; call = call->next) {
+        begin_stub(ia, call);
+        for (int reg : {EAX, EDX, ECX}) _gen_push_gr(ia, reg);
+        _gen_move_gr_i4(ia, EDX, intptr_t(call->callee));
+        _gen_move_gr_i4(ia, ECX, ADDRESS_PATCHED_LATER);
+        refer_to_entry(ia, new_data_cell(ia, 0));  // where the last class had the interface
+        _gen_call_runtime(ia, ofs_get_invokeinterf_mb_and_set_guess);
+        _gen_pop_gr(ia, ECX);
+        _gen_pop_gr(ia, EDX);
+        _gen_move_gr_gr(ia, call->method, EAX);
+        _gen_pop_gr(ia, EAX);
+        return_to_call(ia, call);
+    }
+}
+
+void gen_invocation_jump_sections(inst_attr *ia) {
+    print_codefile_ia(ia, "========== INTERFACE INVOCATION JUMP SECTION =========\n");
+    gen_interface_stubs(ia);
+    print_codefile_ia(ia, "========== VIRTUALOBJECT INVOCATION JUMP SECTION =========\n");
+    gen_virtualobject_stubs(ia);
+    print_codefile_ia(ia, "========== STATIC/SUPER INVOCATION JUMP SECTION =========\n");
+    gen_static_super_jumps(ia);
+}

@@ -1,0 +1,121 @@
+#include "sequences/sources.h"
+
+#include <bit>
+
+#include "x86/moves.h"
+
+// ================ Registers
+
+// Whoever asks for one of the volatile registers is about to take the others too: what it displaces goes
+// elsewhere.
+static uint32_t no_refuge(uint32_t regs) { return std::has_single_bit(regs) ? ESCAPE_REGS : 0; }
+
+int read_operand(inst_attr *ia, const op_desc &op, uint32_t regs) {
+    return ireg_to_reg(regs == ANY_REG ? _get_rd_int_oprnd(ia, op)
+                                       : _set_rd_int_oprnd(ia, op, regs, no_refuge(regs)));
+}
+
+int read_source(inst_attr *ia, const op_desc &op, cattr **slot, uint32_t regs) {
+    if (!memop_is_used(ia, op, slot)) return read_operand(ia, op, regs);
+    memop m;
+    memop_from_operand(ia, &m, op, slot);
+    return ireg_to_reg(memop_to_registers(ia, &m, regs));
+}
+
+int copy_operand(inst_attr *ia, const op_desc &operand, const op_desc &result, uint32_t regs) {
+    op_desc op = operand;
+    op.origin =
+        nullptr;  // the last use may be marked here although another source, read later, is the same local
+    const int home =
+        is_op_local(result) && !is_same_op(op, result) ? query_int_oprnd(ia, result) : NO_REG_IDX;
+    const bool fits = home >= 0 && (regs & ireg_mask(home)) && !is_ireg_hot(ia, home);
+    if (!fits) return ireg_to_reg(set_wt_int_oprnd(ia, op, regs, no_refuge(regs)));
+    const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, result, true));
+    if (is_op_immediate(op)) {
+        gen_move_gr_i4(ia, reg, get_int_immval(op));
+    } else {
+        const int source = read_operand(ia, op);
+        gen_move_gr_gr(ia, reg, source);
+        release(ia, source);
+    }
+    return reg;
+}
+
+int change_operand(inst_attr *ia, const op_desc &op, const op_desc &result, uint32_t regs) {
+    const bool may_change = is_same_op(op, result) || is_lastuse_oprnd(op);
+    return may_change ? read_operand(ia, op, regs) : copy_operand(ia, op, result, regs);
+}
+
+int new_register(inst_attr *ia, uint32_t regs) {
+    return ireg_to_reg(_alloc_int_reg(ia, regs, no_refuge(regs)));
+}
+
+int load_constant(inst_attr *ia, int32_t value, uint32_t regs) {
+    const int reg = new_register(ia, regs);
+    gen_move_gr_i4(ia, reg, value);
+    return reg;
+}
+
+void release(inst_attr *ia, int reg) {
+    if (is_ireg_hot(ia, reg_to_ireg(reg))) _free_int_reg(ia, reg_to_ireg(reg));
+}
+void discard(inst_attr *ia, int reg) { _free_int_reg(ia, reg_to_ireg(reg), reg_mask(reg), false); }
+
+void bind_result(inst_attr *ia, const op_desc &result, int reg) {
+    if (is_op_vacant(result))
+        discard(ia, reg);
+    else
+        _assoc_int_oprnd(ia, result, reg_to_ireg(reg));
+}
+
+void end_last_use(inst_attr *ia, const op_desc &source, const op_desc &result) {
+    if (!is_same_op(source, result)) invalidate_lastuse_oprnd(ia, source);
+}
+
+// ================ Sources
+
+Source take_in_register(inst_attr *ia, const op_desc &op, cattr **slot) {
+    const uint32_t held = ia->curr_int_reg_status.hot;
+    const int reg = read_source(ia, op, slot);
+    return {Source::REGISTER, !(held & reg_mask(reg)), reg, {}};
+}
+
+Source take_source(inst_attr *ia, const op_desc &op, cattr **slot) {
+    if (is_op_immediate(op)) return {Source::CONSTANT, false, get_int_immval(op), {}};
+    const bool lies_in_frame = is_lastuse_oprnd(op) && !is_cached_int_oprnd(ia, op);
+    if (!lies_in_frame && !memop_is_used(ia, op, slot)) return take_in_register(ia, op, slot);
+    Source source = {Source::MEMORY, false, 0, {}};
+    memop_from_operand(ia, &source.memory, op, slot);
+    if (source.memory.size < SZ_DWORD) move_to_register(ia, &source);
+    return source;
+}
+
+void move_to_register(inst_attr *ia, Source *source) {
+    if (source->form == Source::REGISTER) return;
+    if (source->form == Source::CONSTANT)
+        *source = {Source::REGISTER, true, load_constant(ia, source->value), {}};
+    else
+        *source = {Source::REGISTER, true, ireg_to_reg(memop_to_registers(ia, &source->memory, ANY_REG)), {}};
+}
+
+void release_source(inst_attr *ia, Source *source, int keep) {
+    if (source->form == Source::MEMORY) memop_release(ia, reg_mask(keep), &source->memory);
+    if (source->form == Source::REGISTER && source->is_ours && source->value != keep)
+        release(ia, source->value);
+}
+
+void emit_alu(inst_attr *ia, int alu_op, int reg, Source *source) {
+    switch (source->form) {
+        case Source::CONSTANT:
+            gen_alu_gr_i4(ia, alu_op, reg, source->value);
+            break;
+        case Source::REGISTER:
+            gen_alu_gr_gr(ia, alu_op, reg, source->value);
+            break;
+        case Source::MEMORY: {
+            memop &m = source->memory;
+            memop_local_offset(ia, &m);
+            gen_alu_gr_xmm(ia, alu_op, reg, m.breg, m.ireg, m.scale, m.offset, m.mem_class);
+        }
+    }
+}
