@@ -9,7 +9,7 @@ from functools import cache
 from pathlib import Path
 
 ROOT = Path(__file__).resolve().parent.parent
-TIMEOUT = 120  # seconds for one process; far more than any needs, since eight of them share the processors
+TIMEOUT = 300  # seconds for one process; far more than any needs, since others share the processors
 
 
 class Failure(Exception):
@@ -46,9 +46,14 @@ def run(command, variables=(), timeout=TIMEOUT):
     return done.returncode, done.stdout.decode(errors="replace"), done.stderr.decode(errors="replace")
 
 
-def complains(err):
-    """Whether the compiler reports a broken invariant, which the program itself survives."""
-    return re.search("assertion", err, re.IGNORECASE)
+def complains(err, variables=()):
+    """Whether the compiler reports what the program itself survives: a broken invariant, or a method that ended at a
+    lower level. Where faults are injected, the level is no news.
+    """
+    if re.search("assertion", err, re.IGNORECASE):
+        return True
+    injected = "VORL_INJECT" in {**os.environ, **dict(variables)}
+    return not injected and "with opt=" in err
 
 
 def tail(text, lines=30):

@@ -2,7 +2,8 @@
 
 Unit programs report for themselves, and so do random methods. Every Java program runs interpreted, and its output is
 compared with the file NAME.out where there is one; then it runs compiled, and must print the same. A program fails,
-too, when it ends with an unexpected status, hangs, or when the compiler reports a failed assertion.
+too, when it ends with an unexpected status, hangs, or when the compiler reports a failed assertion or a method that
+it could only compile at a lower level.
 
 Comments at the head of a program say how to run it (";" in place of "//" in assembly):
     // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
@@ -67,7 +68,7 @@ class Program:
         )
         if status != self.status:
             raise Failure(f"status {status}, not {self.status}; printed:\n{tail(out)}\n{tail(err)}")
-        if complains(err):
+        if complains(err, variables):
             raise Failure(tail(err))
         if not options:
             self.check_history(err)

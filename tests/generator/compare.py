@@ -3,9 +3,10 @@
 
     compare.py [--level LEVEL] [--seeds FIRST-LAST] [--methods N] [--size N] [--build FOLDER] [--write FOLDER] [--no-shrink]
 
-Each seed is a class of N methods, G1:0 the first method of seed 1. A method fails when its checksum differs, and when the
-compiler reports a failed assertion or the machine dies over it; the first that fails is cut down and printed. The last
-line reads "N passed, N failed". Environment variables reach the compiler. With --write, sources and classes are only written.
+Each seed is a class of N methods, G1:0 the first method of seed 1. A method fails when its checksum differs, when the compiler
+reports a failed assertion or a lower level, and when the machine dies over it; the first that fails is cut down and printed.
+The last line reads "N passed, N failed". Environment variables reach the compiler. With --write, sources and classes are only
+written.
 
 LEVEL is "ints" or "all", and may add or leave out features: "ints+floats", "all-monitors".
 """
@@ -78,7 +79,7 @@ class Machine:
         except Failure as failure:
             return "hangs", str(failure)
         if complains(err):
-            return "breaks an assertion", tail(err)
+            return "breaks the compiler", tail(err)
         if status:
             return "dies", tail(err) or f"status {status}"
         return "ends", {
