@@ -4,6 +4,7 @@
 // code. Block 1 is where the method begins; nothing jumps back to it.
 #pragma once
 
+#include "ir/call_site.h"
 #include "ir/cattr.h"
 #include "ir/stackmap.h"
 
@@ -22,12 +23,14 @@ struct bbattribute {
     int32_t *fwd_entry;
     int32_t n_code;
     cattr **code;
-    methodblock *mb;  // whose bytecode this was; in inlined code another than the compiled method
+    methodblock *mb;            // whose bytecode this was; in inlined code another than the compiled method
+    const inline_scope *scope;  // the inlined call that the block belongs to, 0 = none
 
     int32_t tile_id;  // until tiles exist: edges to the exit block dropped while the block was unreachable
     int32_t try_region_no;      // -1 = none
     ClassClass *clazz;          // class of mb, whose constant pool the records name
     int32_t n_inlinable;        // call sites that may be inlined
+    uint16_t n_inc_nlocals;     // locals that inlining added to a block outside loops
     int32_t initial_sp_offset;  // esp at the block's start, as the code generator counts it
     struct reg_info *reg_info;  // register state at entry
 

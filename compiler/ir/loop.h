@@ -36,6 +36,7 @@ struct loopinformation {
     loopattribute *outer;
     loopattribute **inner;     // from the innermost level to `outer` itself; null for an invalid loop
     loopinformation *outside;  // enclosing loop that was split off this one or covers it
+    uint16_t n_inc_nlocals;    // locals that inlining and loop passes added for its blocks
 
     // ---- what register allocation keeps for the loop's blocks
     int16_t loop_max_int_stack, loop_min_int_stack;

@@ -7,8 +7,7 @@
 #include "ir/options.h"
 #include "trace/trace.h"
 
-struct wpc;    // work pool, memory/pool.h
-struct mlist;  // call site of the inliner
+struct wpc;  // work pool, memory/pool.h
 struct committed_memory;
 struct rejit_list;
 
@@ -91,6 +90,7 @@ struct methodinformation {
     mlist *callee_list;
     void *caller_list;
     int32_t n_args;
+    uint8_t *code_for_args;  // for each of them the opcode that stores it
     uint32_t *defined_args;  // bit vector: arguments that the method writes
     int32_t n_unresolve;     // unresolved references
     uint8_t contents;        // CONTENTS_
