@@ -205,6 +205,10 @@ bool list_subroutines(walker &w) {
         jsrinformation &jsr = minfo->jsr_entry[i];
         const int start = -entry->fwd_entry[first + i];
         jit_assert(start > 0 && start < minfo->n_bb);
+        if (get_bit(w.removed, start)) {
+            jsr.n_dfs_list = 0;
+            continue;
+        }
         if (get_bit(main, start)) {  // the method runs into it without a jsr as well
             jsr.attr |= JSR_NOBODY;
             jsr.dfs_list = wmem_new<int32_t>(minfo->wsid);

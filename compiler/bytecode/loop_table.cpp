@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr uint32_t LOOP_BITS = ~0xBFFF7000u;  // every bit of a block that a loop sets
-
 struct builder {
     methodinformation *minfo;
     const pc_entry *pc2bb;
@@ -44,7 +42,7 @@ bool is_within(const loopattribute *level, int bb) {
 }
 
 void add_invalid_block(loopinformation *loop, bbattribute *bb) {
-    bb->attr = (bb->attr & ~LOOP_BITS) | BBATTR_WITHIN_LOOP | BBATTR_WITHIN_INVALID_LOOP;
+    bb->attr = (bb->attr & ~BBATTR_LOOP_BITS) | BBATTR_WITHIN_LOOP | BBATTR_WITHIN_INVALID_LOOP;
     bb->loop_id = loop->id;
     bb->nest_level = 0;
     list_block(loop->outer, bb);
@@ -74,7 +72,7 @@ bool split_loop(const builder &b, loopinformation *loop, int valid, int in_try) 
     for (int i = old_outer->top_index; i <= old_outer->bot_index; ++i) {
         bbattribute *bb = minfo->bb_table[i];
         if (is_within(outer, i)) {
-            bb->attr &= ~LOOP_BITS;  // marked again when the loop is scanned anew
+            bb->attr &= ~BBATTR_LOOP_BITS;  // marked again when the loop is scanned anew
         } else {
             add_invalid_block(rest, bb);
         }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "dump/dump.h"
+#include "ir/block_numbers.h"
 #include "trace/trace.h"
 
 void check_ncode_minfo(const methodinformation *minfo) {
@@ -140,6 +141,9 @@ void check_bb_table(const methodinformation *minfo) {
         if (!Is_unreach_bbattr(bb) && Is_inloop_bbattr(bb)) check_bb_in_loop(minfo, bb);
     }
     check_loop_lists(minfo);
+    for_each_block_number(const_cast<methodinformation *>(minfo), [minfo](const int32_t &number) {
+        jit_assert(0 <= number && number < minfo->n_bb);
+    });
     check_exit_bb(minfo, check_successors(minfo));
 }
 

@@ -99,6 +99,14 @@ enum BbAttr2 : uint32_t {
     BBATTR2_NOT_TAKEN = 0x80,   // the machine marked its branch as not taken
 };
 
+// What says that a block lies in a loop, or where in it.
+constexpr uint32_t BBATTR_LOOP_BITS =
+    BBATTR_WITHIN_LOOP | BBATTR_WITHIN_INVALID_LOOP | BBATTR_ENTRY_PAD | BBATTR_LOOP_ENTRY_POINT |
+    BBATTR_LOOP_EXIT_POINT | BBATTR_LOOP_REGION_TOP | BBATTR_LOOP_REGION_BOTTOM |
+    BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNER_EXIT_POINT | BBATTR_WITHIN_INNER_LOOP |
+    BBATTR_LOOP_INNERMOST_ENTRY_POINT | BBATTR_LOOP_INNERMOST_EXIT_POINT | BBATTR_WITHIN_INNERMOST_LOOP |
+    BBATTR_OUTERMOST_GATE;
+
 inline int id_bbattr(const bbattribute *bb) { return bb->bb_id; }
 inline int nfwd_bbattr(const bbattribute *bb) { return bb->n_fwd_entry; }
 inline int nbwd_bbattr(const bbattribute *bb) { return bb->n_bwd_entry; }
@@ -110,6 +118,16 @@ inline methodblock *mb_bbattr(const bbattribute *bb) { return bb->mb; }
 inline cattr *a_code_bbattr(const bbattribute *bb, int i) { return bb->code[i]; }
 inline cattr *top_code_bbattr(const bbattribute *bb) { return bb->code[0]; }
 inline cattr *last_code_bbattr(const bbattribute *bb) { return bb->code[bb->n_code - 1]; }
+
+// The operation that chooses among the block's successors, or null. Empty ones may stand behind it.
+inline cattr *branch_of(const bbattribute *bb) {
+    for (int i = bb->n_code - 1; i >= 0; --i) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c) || Is_nop_cattr(c)) continue;
+        return Is_branch_cattr(c) || Get_OPC(c) == OPC_SWITCH ? c : nullptr;
+    }
+    return nullptr;
+}
 
 inline bool Is_attr_bbattr(const bbattribute *bb, uint32_t bits) { return bb->attr & bits; }
 inline bool Is_inloop_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_WITHIN_LOOP; }

@@ -178,6 +178,19 @@ inline bool Is_xconst_cattr(const cattr *c) {
            opc == OPC_ACONST || opc == OPC_SCONST;
 }
 
+// Leaves an empty operation, which both forms skip.
+inline void remove_record(cattr *c) {
+    cattr empty{};
+    empty.attr = OPC_OTHERS | OTHERS_OP_NOP << 16;
+    empty.int_stack_top_in = c->int_stack_top_in;
+    empty.int_stack_top_out = c->int_stack_top_out;
+    empty.fp_stack_top_in = c->fp_stack_top_in;
+    empty.fp_stack_top_out = c->fp_stack_top_out;
+    empty.bytecode_index = -1;
+    empty.quadruple.quad_flags = QF_REMOVED | QF_EXCEPTION_FREE;
+    *c = empty;
+}
+
 // ---- Quadruple form
 inline int Get_UD_FORM(const cattr *c) { return c->quadruple.quad_flags & QF_FORM; }
 inline bool Get_UD_NOOPRND(const cattr *c) { return Get_UD_FORM(c) == 0; }

@@ -173,19 +173,6 @@ static void apply_rule(const Generator &g, const QuadRule &rule) {
     set_raises(g.c, rule.any_if_unresolved && Is_UnResolve(g.c) ? RAISES_ANY : rule.raises);
 }
 
-// ---- Operations that disappear
-
-static void make_removed(cattr *c) {
-    c->attr = OPC_OTHERS;
-    Set_TYPE(c, OTHERS_OP_NOP);
-    c->op1 = c->op2 = c->index32 = 0;
-    c->bytecode_index = -1;
-    c->resolved = nullptr;
-    for (unit *u : {&c->quadruple.work, &dest_cattr(c)->u, &src1_cattr(c)->u, &src2_cattr(c)->u})
-        clear_unit(*u);
-    c->quadruple.quad_flags = QF_REMOVED | QF_EXCEPTION_FREE;
-}
-
 // ---- Constants
 
 static void generate_long_constant(const Generator &g) {
@@ -374,7 +361,7 @@ static int generate_long_or_fp_compare(const Generator &g, cattr *next) {
     c->index = next->index;
     c->op1 = next->op1;
     clear_unit(dest_cattr(c)->u);
-    make_removed(next);
+    remove_record(next);
     return 1;
 }
 
@@ -390,7 +377,7 @@ static int generate_int_op1(const Generator &g, cattr *previous, cattr *next) {
     if (previous && next && Get_OPC(previous) == OPC_ILOAD && Get_OPC(next) == OPC_ISTORE) {
         const int from = Get_XLOAD_INDEX(previous), to = Get_XSTORE_INDEX(next);
         if (Get_SUBOP(c) == OP_I2Z && from == to && is_boolean_local(g, from)) {
-            for (cattr *gone : {previous, c, next}) make_removed(gone);
+            for (cattr *gone : {previous, c, next}) remove_record(gone);
             return 1;
         }
         if (Get_SUBOP(c) == OP_NOT && is_boolean_local(g, from) && is_boolean_local(g, to))
@@ -432,7 +419,7 @@ static void generate_new_arrays(const Generator &g) {
 }
 
 static void generate_popped_check(const Generator &g) {
-    if (g.c->attr & CATTR_NO_NULLCHECK) return make_removed(g.c);
+    if (g.c->attr & CATTR_NO_NULLCHECK) return remove_record(g.c);
     Set_OPC(g.c, OPC_NULLCHECK);
     set_quadruple(g, {}, {{QTYPE_OBJECT, E0}}, RAISES_NULLPOINTER);
     g.c->quadruple.quad_flags2 |= QF2_NULLCHECK;  // no access follows that could do the test
@@ -543,7 +530,7 @@ static int generate_operation(const Generator &g, cattr *previous, cattr *next) 
             return generate_invoke(g), 0;
         case OPC_POP:
         case OPC_POP2:
-            return make_removed(c), 0;
+            return remove_record(c), 0;
         case OPC_POPN:
             return generate_popped_check(g), 0;
         case OPC_JSR:

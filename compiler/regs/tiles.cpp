@@ -11,9 +11,6 @@
 #include "regs/regs.h"
 #include "trace/trace.h"
 
-// What says that a block lies in a loop, or where in it.
-constexpr uint32_t LOOP_BITS = ~0xBFFF7000u;
-
 namespace {
 
 using Blocks = std::span<bbattribute *>;
@@ -90,7 +87,7 @@ int tile_reg_alloc(methodinformation *minfo, local_entry *method_table) {
     minfo->n_tiles = 0;
     minfo->tile_table = nullptr;
     if (Is_no_bb_local_tbl_minfo(minfo)) {
-        for (int i = 0; i < nbb_minfo(minfo); i++) a_bb_minfo(minfo, i)->attr &= ~LOOP_BITS;
+        for (int i = 0; i < nbb_minfo(minfo); i++) a_bb_minfo(minfo, i)->attr &= ~BBATTR_LOOP_BITS;
         return 0;
     }
 
