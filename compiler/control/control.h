@@ -9,7 +9,6 @@
 //   analysis.cpp     callees that the inliner asks about
 //   builtin.cpp      hand-written code in place of compiled code
 //   replacements.cpp which methods of the class library get it
-//   faults.cpp       faults for tests
 #pragma once
 
 #include "ir/method.h"

@@ -153,7 +153,8 @@ AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit)
     set_options(minfo, level);
     for (const Pass &pass : compile_passes) {
         if (pass.only_optimizing && Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE)) continue;
-        if (!survives_injected_fault(pass, a) || !pass.run(a)) return failed(minfo, pass.number, a);
+        if (!survives_injected_fault(minfo, pass.name, level) || !pass.run(a))
+            return failed(minfo, pass.number, a);
     }
     if (!current_compile_frame()->entry) give_up_method("no code generator");
     commit_rejit_info(minfo);

@@ -39,9 +39,3 @@ bool lay_out_rare_paths(Attempt &a);  // moves them behind all other blocks
 // ---- rejit.cpp
 void create_rejit_info(methodinformation *minfo, void *rejit);
 void commit_rejit_info(methodinformation *minfo);
-
-// ---- faults.cpp
-// VORL_INJECT, in debug builds: PASS:LEVEL:WAY, several with commas. WAY is fail (the pass answers that it
-// failed; this function is false then), throw, or memory. "all": pass, levels and way follow from the
-// method's place in its class, so that a class of some hundred methods meets every combination.
-bool survives_injected_fault(const Pass &pass, Attempt &a);

@@ -43,16 +43,18 @@ static bool generate_code(Attempt &a) {
     return true;
 }
 
+// clang-format off
 static constexpr Pass passes[] = {
-    {"blocks", 1, bytecode_to_blocks},     // bytecode becomes blocks of operations in stack form
-    {"stack", 3, simulate_operand_stack},  // every word of the operand stack gets a place
-    {"expand", 3, expand_operations},      // checks, argument copies, dispatch become operations
-    {"depth", 3, measure_stacks},          // the deepest operand stacks
-    {"quads", 3, blocks_to_quadruples},    // explicit operands, and the passes over them
-    {"regions", 3, mark_regions},          // loops and tiles learn what their blocks hold
-    {"listing", 3, list_quadruples},
-    {"layout", 3, lay_out_rare_paths},         // rare blocks go behind all others
-    {"code", CODE_GENERATION, generate_code},  // machine code
+    {"blocks",  1,               bytecode_to_blocks},      // bytecode becomes blocks of operations in stack form
+    {"stack",   3,               simulate_operand_stack},  // every word of the operand stack gets a place
+    {"expand",  3,               expand_operations},       // checks, argument copies, dispatch become operations
+    {"depth",   3,               measure_stacks},          // the deepest operand stacks
+    {"quads",   3,               blocks_to_quadruples},    // explicit operands, and the passes over them
+    {"regions", 3,               mark_regions},            // loops and tiles learn what their blocks hold
+    {"listing", 3,               list_quadruples},
+    {"layout",  3,               lay_out_rare_paths},      // rare blocks go behind all others
+    {"code",    CODE_GENERATION, generate_code},           // machine code
 };
+// clang-format on
 
 std::span<const Pass> compile_passes = passes;

@@ -8,6 +8,8 @@
 //   listings.cpp  all operations of a method; bit vectors, renumbering
 //   method.cpp    the method's record, blocks, order, loops, subroutines
 //   check.cpp     the form's invariants
+//   step.cpp      all of this after a step of an optimiser
+//   faults.cpp    faults for tests
 #pragma once
 
 #include <cstdio>
@@ -50,6 +52,18 @@ void check_lvar_index(const methodinformation *minfo);   // every local lies bel
 void check_bb_table(const methodinformation *minfo);     // entry, exit, successors, loops
 // The quadruple form as quads/quads.h describes it, with all of the above but `check_lvar_index`.
 void check_quadruples(const methodinformation *minfo);
+
+// ---- After each step of an optimiser, of both forms
+// Prints the method to its IL channel, under the title. Debug builds check the form and inject faults. Gives
+// `result` back, whatever it means: an injected failure turns it round.
+//
+//     if (step(minfo, "dead stores", dataflow_Q_deadstore(minfo, &dfq)) == 1) return 16;
+int step(methodinformation *minfo, const char *title, int result);
+
+// VORL_INJECT, in debug builds: NAME:LEVEL:WAY, several with commas. NAME is a pass of control/passes.cpp or
+// the title of a step, with _ for each blank in it. WAY is fail (false is the answer), throw, or memory.
+// "all": each method meets about one fault.
+bool survives_injected_fault(const methodinformation *minfo, const char *step, int level);
 
 // ---- Stop points for a debugger
 void debug_hook_pass_begin();

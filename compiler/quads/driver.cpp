@@ -10,82 +10,77 @@
 #include "stack/stack.h"
 #include "trace/trace.h"
 
-static int straighten(methodinformation *minfo, dfq_attr *) {
+static int straighten(methodinformation *minfo) {
     int joined;
-    minfo->method_attrib |= MATTR_CHAINS_STALE;
-    return bb_straightening(minfo, 1, &joined);
+    const int failed = bb_straightening(minfo, 1, &joined);
+    minfo->after_bb_straightening = 1;
+    return failed;
 }
 
-// Joined blocks are unreachable by now; where there are any, order and loops are made anew.
+// Joined blocks are unreachable by now.
 static bool has_joined_blocks(const methodinformation *minfo) {
     auto is_gone = [&](int id) { return Is_unreach_bbattr(a_bb_minfo(minfo, id)); };
     return std::any_of(minfo->dfs_list, minfo->dfs_list + minfo->n_dfs_list, is_gone);
 }
 
-static int reorder_blocks(methodinformation *minfo, dfq_attr *) {
-    minfo->after_bb_straightening = 1;
-    return has_joined_blocks(minfo) && !regenerate_dfs(minfo);
+// Order and loops are made anew where a pass left DFQ_CFG_CHANGED.
+static int follow_graph(methodinformation *minfo, dfq_attr *dfq) {
+    if (!(dfq->flags & DFQ_CFG_CHANGED)) return 0;
+    dfq->flags &= ~DFQ_CFG_CHANGED;
+    dfq->ndfs = 0;
+    dfq->dfs_list = nullptr;
+    if (!regenerate_dfs(minfo)) return 1;
+    return minfo->n_loops > 0 && !regenerate_loop_info(minfo);
 }
 
-static int find_loops_again(methodinformation *minfo, dfq_attr *) {
-    if (minfo->n_loops > 0 && !regenerate_loop_info(minfo)) return 1;
-    dump_minfo(minfo, minfo->debug_file);
-    dump_codeattr(minfo, minfo->debug_file);
-    return 0;
-}
-
-// A method too large for the analysis goes on without it.
-static int find_live_locals(methodinformation *minfo, dfq_attr *dfq) {
-    minfo->method_attrib &= ~MATTR_NO_LIVEVAR;
-    dataflow_Q_livevar(minfo, dfq);
-    return 0;
-}
-
-static int count_locals(methodinformation *minfo, dfq_attr *) {
-    minfo->method_attrib |= MATTR_ATHROW_DONE;
-    return Generate_Q_Lvar_Tbl(minfo);
-}
-
-static int compact_method_table(methodinformation *minfo, dfq_attr *) {
-    return compact_BB_locals_tbl(minfo, a_bb_minfo(minfo, 0));
-}
-
-static int compact_block_tables(methodinformation *minfo, dfq_attr *) {
-    for (int i = 1; i < nbb_minfo(minfo) - 1; i++)
+static int compact_tables(methodinformation *minfo, int first, int last) {
+    for (int i = first; i <= last; i++)
         if (compact_BB_locals_tbl(minfo, a_bb_minfo(minfo, i))) return 1;
     return 0;
 }
 
-static const struct {
-    int failure_code;
-    int (*run)(methodinformation *minfo, dfq_attr *dfq);
-} passes[] = {
-    {11, [](methodinformation *minfo, dfq_attr *) { return generate_quadruple(minfo); }},
-    {12, straighten},
-    {13, reorder_blocks},
-    {14, find_loops_again},
-    {0, find_live_locals},
-    {0, [](methodinformation *minfo, dfq_attr *) { return remove_local_copies(minfo); }},
-    {27, dataflow_athrow},
-    {30, count_locals},
-    {31, compact_method_table},
-    {32, compact_block_tables},
-};
+// Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
+static int optimize(methodinformation *m, dfq_attr *dfq) {
+    dfq->flags |= DFQ_FIRST_ROUNDS;
+    // A value whose computation was replaced by another's often makes the next ones equal.
+    for (int round = m->n_loops > 0 ? 3 : 2; round > 0; --round) {
+        if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+        if (!(dfq->flags & DFQ_COMMONED)) break;
+    }
+    return 0;
+}
+
+// All steps of the phase. Gives the same.
+static int run_steps(methodinformation *m, dfq_attr *dfq) {
+    if (step(m, "quadruples", generate_quadruple(m)) == 1) return 11;
+    m->method_attrib |= MATTR_CHAINS_STALE;
+    if (step(m, "straightening", straighten(m)) == 1) return 12;
+    if (has_joined_blocks(m)) dfq->flags |= DFQ_CFG_CHANGED;
+    if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+
+    if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE))
+        if (int failure = optimize(m, dfq)) return failure;
+
+    m->method_attrib &= ~MATTR_NO_LIVEVAR;
+    step(m, "live locals",
+         dataflow_Q_livevar(m, dfq));  // a method too large for the analysis goes on without it
+    step(m, "local copies", remove_local_copies(m));
+    if (step(m, "throw paths", dataflow_athrow(m, dfq)) == 1) return 27;
+    m->method_attrib |= MATTR_ATHROW_DONE;
+    if (step(m, "tables of locals", Generate_Q_Lvar_Tbl(m)) == 1) return 30;
+    if (step(m, "table of the method", compact_tables(m, 0, 0)) == 1) return 31;
+    if (step(m, "tables of blocks", compact_tables(m, 1, nbb_minfo(m) - 2)) == 1) return 32;
+    m->method_attrib |= MATTR_NO_MEANTIME;
+    return 0;
+}
 
 int Q_optimization_driver(methodinformation *minfo, int *failure) {
     dfq_attr dfq{};
-    for (const auto &pass : passes) {
-        if (pass.run(minfo, &dfq) != 1) {
-#if KESTR_DEBUG
-            check_quadruples(minfo);
-#endif
-            continue;
-        }
-        *failure = pass.failure_code;
+    if (const int failed = run_steps(minfo, &dfq)) {
+        *failure = failed;
         minfo->method_attrib &= ~MATTR_QUADRUPLE;
         return 1;
     }
-    minfo->method_attrib |= MATTR_NO_MEANTIME;
     wmem_reset(minfo->wsid_local);
     dump_minfo(minfo, minfo->gen_file);
     dump_codeattr(minfo, minfo->gen_file);
