@@ -21,27 +21,19 @@ static int last_local(const cattr *c) {
     switch (Get_OPC(c)) {
         case OPC_OTHERS:
             return Is_ret_cattr(c) ? Get_RET_INDEX(c) : -1;
-        case OPC_ILOAD:
-        case OPC_FLOAD:
-        case OPC_ALOAD:
-        case OPC_ISTORE:
-        case OPC_FSTORE:
-        case OPC_ASTORE:
-        case OPC_IINC:
-        case OPC_EALOAD:
-        case OPC_EASTORE:
-            return c->index;
-        case OPC_LLOAD:
-        case OPC_DLOAD:
-        case OPC_LSTORE:
-        case OPC_DSTORE:
-            return c->index + 1;
         case OPC_ESTORE:
             return c->index2;
         case OPC_STLD:
             return c->index + (Get_STLD_TYPE(c) == T_DOUBLE || Get_STLD_TYPE(c) == T_LONG);
-        default:
-            return -1;
+        case OPC_EALOAD:
+        case OPC_EASTORE:
+        case OPC_IINC:
+            return c->index;
+        default: {
+            if (!does(c, P_READS_LOCAL | P_WRITES_LOCAL)) return -1;
+            const OpcodeRow &op = opcode_table[Get_OPC(c)];
+            return c->index + stack_words(Is_load_cattr(c) ? op.pushes : op.pops) - 1;
+        }
     }
 }
 

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "dump/text.h"
+#include "ir/effects.h"
 
 void text_line::add(const char *format, ...) {
     char buffer[1024];

@@ -97,7 +97,7 @@ void add_invoke(context &x) {
     }
     if (kinds[kind]) {
         const bool marked =
-            (c->attr & CATTR_MARK_27) && kind >= INVOKE_OP_VIRTUAL && kind <= INVOKE_OP_VIRTUAL_QUICK_W;
+            (c->attr & CATTR_ORIGINAL_CALL) && kind >= INVOKE_OP_VIRTUAL && kind <= INVOKE_OP_VIRTUAL_QUICK_W;
         const std::string text = std::string(kinds[kind]) + (marked ? "x" : "");
         const int tag = cp_tag(x.cp, index);
         if (tag == CONSTANT_NameAndType) {
@@ -318,7 +318,8 @@ void add_class_hierarchy_patch(context &x) {
 void add_memory_copy(context &x) {
     const cattr *c = x.c;
     x.line.add("%-10s type=%d%s  (%c%c%c)", x.name, Get_TYPE(c), c->index ? "  src1 != src3" : "",
-               mark(c, CATTR_MARK_21), mark(c, CATTR_MARK_22), mark(c, CATTR_NO_NULLCHECK));
+               mark(c, CATTR_FROM_NOT_NEGATIVE), mark(c, CATTR_TO_NOT_NEGATIVE),
+               mark(c, CATTR_LENGTH_NOT_NEGATIVE));
 }
 
 // ---- Arithmetic
@@ -359,9 +360,9 @@ void add_arithmetic(context &x) {
     const int op = Get_SUBOP(c);
     jit_assert(op < N_SUBOPS && (accepted_subops(Get_OPC(c)) >> op & 1));
     x.line.add("%-4s-%-5s", x.name, subop_name_table[op]);
-    if (Get_OPC(c) == OPC_IOP1) x.line.add(" (%c)", mark(c, CATTR_MARK_21));
-    if (Get_OPC(c) == OPC_IOP2 && (c->attr & (CATTR_MARK_21 | CATTR_MARK_22))) {
-        x.line.add(" (%c%c)", mark(c, CATTR_MARK_21), mark(c, CATTR_MARK_22));
+    if (Get_OPC(c) == OPC_IOP1) x.line.add(" (%c)", mark(c, CATTR_NOT_NEGATIVE));
+    if (Get_OPC(c) == OPC_IOP2 && (c->attr & (CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE))) {
+        x.line.add(" (%c%c)", mark(c, CATTR_NOT_NEGATIVE), mark(c, CATTR_SECOND_NOT_NEGATIVE));
     }
 }
 

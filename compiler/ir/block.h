@@ -111,7 +111,6 @@ inline int id_bbattr(const bbattribute *bb) { return bb->bb_id; }
 inline int nfwd_bbattr(const bbattribute *bb) { return bb->n_fwd_entry; }
 inline int nbwd_bbattr(const bbattribute *bb) { return bb->n_bwd_entry; }
 inline int a_fwd_bbattr(const bbattribute *bb, int i) { return bb->fwd_entry[i]; }
-inline int ncode_bbattr(const bbattribute *bb) { return bb->n_code; }
 inline int loopid_bbattr(const bbattribute *bb) { return bb->loop_id; }
 inline int nest_bbattr(const bbattribute *bb) { return bb->nest_level; }
 inline methodblock *mb_bbattr(const bbattribute *bb) { return bb->mb; }
@@ -125,6 +124,18 @@ inline cattr *branch_of(const bbattribute *bb) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c) || Is_nop_cattr(c)) continue;
         return Is_branch_cattr(c) || Get_OPC(c) == OPC_SWITCH ? c : nullptr;
+    }
+    return nullptr;
+}
+
+// The place of the record that ends the block: branch, switch, return, throw, jsr, ret or jump. Null when the
+// block just falls through.
+inline cattr **terminator_of(const bbattribute *bb) {
+    for (int i = bb->n_code - 1; i >= 0; --i) {
+        cattr *c = bb->code[i];
+        if (Is_nop_cattr(c)) continue;
+        const bool falls = Get_OPC(c) == OPC_OTHERS && !Is_ret_cattr(c) && !Is_return_cattr(c);
+        return does(c, P_ENDS_BLOCK) && !falls ? &bb->code[i] : nullptr;
     }
     return nullptr;
 }

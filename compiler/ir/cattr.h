@@ -1,7 +1,8 @@
 // The record of one operation, `cattr`, in both its forms.
 //
-// The front end fills the words up to `resolved` and imm32 (stack form); the quadruple phase fills the rest.
-// Which operand means what is listed behind each accessor.
+// The front end fills the words up to `resolved` and imm32; stack/stack.h says what they mean for each
+// operation. The quadruple phase fills the rest; quads/quads.h describes that form. What an operation does is
+// asked in ir/effects.h.
 #pragma once
 
 #include "ir/opcodes.h"
@@ -45,18 +46,45 @@ struct cattr {
     meantime_info *meantime_list;
 };
 
-// ---- Bits of `attr`.
+// ---- Bits of `attr`. Bits 21 to 27 and 31 mean something else for each group of operations.
 enum CattrBits : uint32_t {
     CATTR_OPCODE = 0x000000FF,
     CATTR_TYPE = 0x000F0000,
     CATTR_DEAD_STORE = 0x00100000,
-    CATTR_MARK_21 = 0x00200000,  // LCONST fits in 32 bits; producer of an array; operand not negative
-    CATTR_MARK_22 = 0x00400000,  // producer of an index; second operand not negative
+
+    // Element, field and other accesses.
     CATTR_NO_NULLCHECK = 0x00800000,
-    CATTR_NO_BOUNDSCHECK = 0x01000000,  // on invokes: trivial callee
+    CATTR_NO_BOUNDSCHECK = 0x01000000,
+
+    // LCONST.
+    CATTR_LONG_IS_INT = 0x00200000,  // the constant fits in 32 bits
+
+    // Integer operators.
+    CATTR_NOT_NEGATIVE = 0x00200000,         // the first operand
+    CATTR_SECOND_NOT_NEGATIVE = 0x00400000,  // the second one
+    CATTR_RANGE_KNOWN = 0x80000000,
+
+    // MEMSET and MEMCOPY.
+    CATTR_FILL_START_VALID = 0x00200000,
+    CATTR_FILL_END_VALID = 0x00400000,
+    CATTR_FROM_NOT_NEGATIVE = 0x00200000,
+    CATTR_TO_NOT_NEGATIVE = 0x00400000,
+    CATTR_LENGTH_NOT_NEGATIVE = 0x00800000,
+
+    // Invocations.
+    CATTR_TRIVIAL_CALLEE = 0x01000000,
+    CATTR_INTEGER_INIT = 0x04000000,   // unresolved call of Integer.<init>(I)
+    CATTR_ORIGINAL_CALL = 0x08000000,  // the call that is kept beside inlined code: never inlined again
+
+    // ALOAD, from the simulation of the operand stack on.
+    CATTR_HANDLE = 0x04000000,        // something is reached through the reference
+    CATTR_ARRAY_HANDLE = 0x08000000,  // an element, too
+
+    // Chains of the stack form; after them, the simulation: a reference that is passed to an invocation.
     CATTR_SINGLE_CHAIN = 0x02000000,
-    CATTR_INTEGER_INIT = 0x04000000,  // unresolved invoke of Integer.<init>(I); producer of an object handle
-    CATTR_MARK_27 = 0x08000000,
+    CATTR_PASSED = 0x02000000,
+
+    // What names an entry of the constant pool (P_NAMES_ENTRY).
     CATTR_FIRST_UNRESOLVED = 0x40000000,
     CATTR_UNRESOLVED = 0x80000000,  // resolved at run time
 };
@@ -104,8 +132,7 @@ inline int Get_XGETFIELD_INDEX(const cattr *c) { return c->op1; }
 inline int Get_XPUTFIELD_INDEX(const cattr *c) { return c->op1; }
 inline int Get_XGETSTATIC_INDEX(const cattr *c) { return c->index; }
 inline int Get_XPUTSTATIC_INDEX(const cattr *c) { return c->index; }
-inline int Get_JMP_TARGET(const cattr *c) { return c->op1; }  // a block, as the next three
-inline int Get_GOTO_TARGET(const cattr *c) { return c->op1; }
+inline int Get_GOTO_TARGET(const cattr *c) { return c->op1; }  // a block, as the next two
 inline int Get_JSR_TARGET(const cattr *c) { return c->op1; }
 inline int Get_XCMP_TARGET(const cattr *c) { return c->op1; }
 inline int Get_JSR_JINDEX(const cattr *c) { return c->index32; }
@@ -119,14 +146,16 @@ inline void *Get_INVOKE_STACKMAP(const cattr *c) { return reinterpret_cast<void 
 
 inline bool Is_UnResolve(const cattr *c) { return c->attr & CATTR_UNRESOLVED; }
 inline bool Get_IMM32_OCCUPIED(const cattr *c) { return c->quadruple.quad_flags2 & QF2_IMM32_OCCUPIED; }
-inline bool Is_LCONST_INT(const cattr *c) { return c->attr & CATTR_MARK_21; }
-inline void Set_LCONST_INT(cattr *c) { c->attr |= CATTR_MARK_21; }
+inline void Set_LCONST_INT(cattr *c) { c->attr |= CATTR_LONG_IS_INT; }
 inline void Set_IMM32(cattr *c, int32_t value) {
     c->quadruple.imm32 = value;
     c->quadruple.quad_flags2 |= QF2_IMM32_OCCUPIED;
 }
 
 // ---- Families
+inline bool does(const cattr *c, uint32_t properties) {  // one of them: P_
+    return opcode_table[Get_OPC(c)].properties & properties;
+}
 inline bool opc_within(const cattr *c, int first, int last) {
     return Get_OPC(c) >= first && Get_OPC(c) <= last;
 }
@@ -146,56 +175,16 @@ inline bool Is_return_cattr(const cattr *c) {
     return opc_within(c, OPC_IRETURN, OPC_ARETURN) ||
            (Get_OPC(c) == OPC_OTHERS && Get_OTHERS_OP(c) == OTHERS_OP_RETURN);
 }
-// Ends its block in one of two: the fall-through or the target.
-inline bool Is_branch_cattr(const cattr *c) {
-    switch (Get_OPC(c)) {
-        case OPC_ICMP1:
-        case OPC_ICMP2:
-        case OPC_ACMP1:
-        case OPC_ACMP2:
-        case OPC_FCMP2_JMP:
-        case OPC_DCMP2_JMP:
-        case OPC_LCMP2_JMP:
-        case OPC_METHODBLOCKCHECK:
-        case OPC_MTADDRESSCHECK:
-            return true;
-        default:
-            return false;
-    }
-}
-inline bool Is_load_cattr(const cattr *c) {
-    const int opc = Get_OPC(c);
-    return opc == OPC_ILOAD || opc == OPC_LLOAD || opc == OPC_FLOAD || opc == OPC_DLOAD || opc == OPC_ALOAD;
-}
+inline bool Is_branch_cattr(const cattr *c) { return does(c, P_BRANCHES); }
+inline bool Is_load_cattr(const cattr *c) { return does(c, P_COPIES) && does(c, P_READS_LOCAL); }
 inline bool Is_store_cattr(const cattr *c) {
-    const int opc = Get_OPC(c);
-    return opc == OPC_ISTORE || opc == OPC_LSTORE || opc == OPC_FSTORE || opc == OPC_DSTORE ||
-           opc == OPC_ASTORE;
-}
-inline bool Is_xconst_cattr(const cattr *c) {
-    const int opc = Get_OPC(c);
-    return opc == OPC_ICONST || opc == OPC_LCONST || opc == OPC_FCONST || opc == OPC_DCONST ||
-           opc == OPC_ACONST || opc == OPC_SCONST;
-}
-
-// Leaves an empty operation, which both forms skip.
-inline void remove_record(cattr *c) {
-    cattr empty{};
-    empty.attr = OPC_OTHERS | OTHERS_OP_NOP << 16;
-    empty.int_stack_top_in = c->int_stack_top_in;
-    empty.int_stack_top_out = c->int_stack_top_out;
-    empty.fp_stack_top_in = c->fp_stack_top_in;
-    empty.fp_stack_top_out = c->fp_stack_top_out;
-    empty.bytecode_index = -1;
-    empty.quadruple.quad_flags = QF_REMOVED | QF_EXCEPTION_FREE;
-    *c = empty;
+    return does(c, P_COPIES) && does(c, P_WRITES_LOCAL) && Get_OPC(c) != OPC_STLD;
 }
 
 // ---- Quadruple form
 inline int Get_UD_FORM(const cattr *c) { return c->quadruple.quad_flags & QF_FORM; }
 inline bool Get_UD_NOOPRND(const cattr *c) { return Get_UD_FORM(c) == 0; }
 inline bool Get_UD_SINGLEOPRND(const cattr *c) { return Get_UD_FORM(c) == 1; }
-inline bool Get_UD_DOUBLEOPRND(const cattr *c) { return Get_UD_FORM(c) == 2; }
 inline bool Get_UD_MULTIPLEOPRND(const cattr *c) { return Get_UD_FORM(c) == QF_LIST; }
 inline void Set_UD_FORM(cattr *c, int form) {
     c->quadruple.quad_flags = (c->quadruple.quad_flags & ~QF_FORM) | form;
@@ -218,15 +207,12 @@ inline dunit *src_srcs(qoperand *node) { return &node->source; }
 inline MemClass GET_MEMCLASS_DEST(const cattr *c) { return Get_memclass_dunit(dest_cattr(c)); }
 inline MemClass GET_MEMCLASS_SRC1(const cattr *c) { return Get_memclass_dunit(src1_cattr(c)); }
 inline MemClass GET_MEMCLASS_SRC2(const cattr *c) { return Get_memclass_dunit(src2_cattr(c)); }
-inline MemClass GET_MEMCLASS_WORK(const cattr *c) { return Get_memclass(c->quadruple.work); }
 inline QuadType GET_TYPE_DEST(const cattr *c) { return Get_type_dunit(dest_cattr(c)); }
 inline QuadType GET_TYPE_SRC1(const cattr *c) { return Get_type_dunit(src1_cattr(c)); }
 inline QuadType GET_TYPE_SRC2(const cattr *c) { return Get_type_dunit(src2_cattr(c)); }
 inline int GET_DEST(const cattr *c) { return data_dunit(dest_cattr(c)); }
 inline int GET_SRC1(const cattr *c) { return data_dunit(src1_cattr(c)); }
 inline int GET_SRC2(const cattr *c) { return data_dunit(src2_cattr(c)); }
-inline bool Get_UD_SRC1_SINGLEDEFINE(const cattr *c) { return tag_dunit(src1_cattr(c)) & TAG_SINGLE_CHAIN; }
-inline bool Get_UD_SRC2_SINGLEDEFINE(const cattr *c) { return tag_dunit(src2_cattr(c)) & TAG_SINGLE_CHAIN; }
 
 // Calls `visit(dunit *)` for each source, in order.
 template <typename Visit>
@@ -243,8 +229,23 @@ void for_each_source(cattr *c, Visit visit) {
     }
 }
 
-// The operation's machine code calls out, so that registers do not survive it. Defined in ir/calls.cpp.
-bool Is_call_cattr(const cattr *c);
+// Makes an int, or a long that is one, the operand's value.
+inline void set_int_literal(cattr *c, dunit *operand, int32_t value) {
+    if (value >= 0 && value <= UINT16_MAX) return set_unit(operand->u, MC_POS_LITERAL, QTYPE_INT, value);
+    if (value < 0 && value >= -UINT16_MAX) return set_unit(operand->u, MC_NEG_LITERAL, QTYPE_INT, -value);
+    set_unit(operand->u, MC_IdxLITERAL, QTYPE_INT, UINT16_MAX);
+    Set_IMM32(c, value);
+}
+
+// An operation that nobody needs stays in its block, empty, until `remove_nops`: others are known by their
+// position.
+inline void remove_record(cattr *c) {
+    c->attr = OPC_OTHERS | OTHERS_OP_NOP << 16;
+    c->op1 = c->op2 = c->index32 = 0;
+    c->resolved = nullptr;
+    c->quadruple = {};
+    c->quadruple.quad_flags = QF_REMOVED | QF_EXCEPTION_FREE;
+}
 
 static_assert(sizeof(cattr) == 84 && offsetof(cattr, bytecode_index) == 24 &&
               offsetof(cattr, quadruple) == 32);

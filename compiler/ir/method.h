@@ -162,9 +162,9 @@ inline bbattribute *term_bb_minfo(const methodinformation *m) { return m->bb_tab
 inline bbattribute **bbtbl_minfo(const methodinformation *m) { return m->bb_table; }
 inline int nloop_minfo(const methodinformation *m) { return m->n_loops; }
 inline loopinformation *a_loop_minfo(const methodinformation *m, int i) { return m->loop_table[i]; }
-inline int ntile_minfo(const methodinformation *m) { return m->n_tiles; }
 inline int njsr_minfo(const methodinformation *m) { return m->n_jsr_entry; }
-inline methodblock *mb_minfo(const methodinformation *m) { return m->mb; }
+inline bool is_set(const methodinformation *m, OptionA option) { return m->option_a & option; }
+inline bool is_set(const methodinformation *m, OptionB option) { return m->option_b & option; }
 inline bool Is_attr_minfo(const methodinformation *m, uint32_t bits) { return m->method_attrib & bits; }
 inline bool Is_quadruple_minfo(const methodinformation *m) { return m->method_attrib & MATTR_QUADRUPLE; }
 inline bool Is_no_livevar_minfo(const methodinformation *m) { return m->method_attrib & MATTR_NO_LIVEVAR; }

@@ -2,15 +2,8 @@
 
 #include "ir/opcodes.h"
 
-const opc_spec jit_OPC_spec[N_OPCODES + 1] = {
-#define OPCODE(name, properties, pops, pushes, cpaccess) {pops, pushes, cpaccess},
-#include "ir/opcodes.def"
-#undef OPCODE
-    {99, 99, 99},
-};
-
 const char *const opc_name_table[N_OPCODES] = {
-#define OPCODE(name, properties, pops, pushes, cpaccess) "OPC_" #name,
+#define OPCODE(name, pops, pushes, raises, literals, properties) "OPC_" #name,
 #include "ir/opcodes.def"
 #undef OPCODE
 };

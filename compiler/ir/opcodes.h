@@ -4,7 +4,7 @@
 #include <cstdint>
 
 enum Opcode : uint8_t {
-#define OPCODE(name, properties, pops, pushes, cpaccess) OPC_##name,
+#define OPCODE(name, pops, pushes, raises, literals, properties) OPC_##name,
 #include "ir/opcodes.def"
 #undef OPCODE
     N_OPCODES,
@@ -77,50 +77,92 @@ enum GotoOp {
 };                                 // 0: plain
 constexpr int ELEMENT_UBYTE = 12;  // element type behind those of machine/object.h
 
-// ---- Properties of opcodes in the quadruple form.
-enum QuadProperty : uint32_t {
-    QP_COPY = 0x1,       // the destination receives the single source, widened by the widening conversions
-    QP_PROPAGATE = 0x2,  // candidate of copy and constant propagation
-    QP_WRITES_MEMORY = 0x8,
-    QP_LEAVES_METHOD = 0x10,
-    QP_ENDS_BLOCK = 0x20,
-    QP_ARGUMENT_COPY = 0x40,
-    QP_DEREFERENCES = 0x80,  // its object source must not be null
-    QP_READS_MEMORY = 0x100,
-    QP_LITERAL_SOURCE = 0x200,
-    QP_CALLS = 0x400,
-    QP_GETFIELD = 0x800,
-    QP_PUTFIELD = 0x1000,
-    QP_GETSTATIC = 0x2000,
-    QP_PUTSTATIC = 0x4000,
-    QP_FOLDABLE = 0x8000,
-    QP_ENTRY_COPY = 0x10000,
-    QP_ENTRY_COPY2 = 0x80000,
+// ---- What the opcode alone says of an operation. Where the record has a say, too, ask ir/effects.h.
+enum OpProperty : uint32_t {
+    P_COPIES = 1u << 0,             // the result is the single source
+    P_WIDENS = 1u << 1,             // ... as a value of the larger type that holds it exactly
+    P_MAKES_CONSTANT = 1u << 2,     // the result is the literal source
+    P_FOLDS = 1u << 3,              // can be computed while compiling when the sources are literals
+    P_PASSES_ARGUMENT = 1u << 4,    // copies an argument to where the next invocation wants it
+    P_RECEIVES_ARGUMENT = 1u << 5,  // copies an argument of this method into its local
+    P_READS_LOCAL = 1u << 6,        // stack form: the local `index`
+    P_WRITES_LOCAL = 1u << 7,
+    P_NAMES_ENTRY = 1u << 8,      // of the constant pool; may be unresolved
+    P_INDEXES = 1u << 9,          // reaches one element: the array is the first source, the index the second
+    P_DEREFERENCES = 1u << 10,    // its reference, the first source, must not be null
+    P_LOADS = 1u << 11,           // the result comes from memory
+    P_CALLS = 1u << 12,           // runs Java code
+    P_ENTERS_RUNTIME = 1u << 13,  // calls a routine that runs none
+    P_BRANCHES = 1u << 14,        // ends its block in one of two: the fall-through or the target
+    P_ENDS_BLOCK = 1u << 15,
+    P_LEAVES_METHOD = 1u << 16,
+
+    // Whose values it reads, and which may differ after it.
+    P_READS_FIELDS = 1u << 20,
+    P_READS_STATICS = 1u << 21,
+    P_READS_ELEMENTS = 1u << 22,
+    P_CHANGES_FIELDS = 1u << 23,
+    P_CHANGES_STATICS = 1u << 24,
+    P_CHANGES_ELEMENTS = 1u << 25,
+    P_CHANGES_ALL = P_CHANGES_FIELDS | P_CHANGES_STATICS | P_CHANGES_ELEMENTS,
+    // It changes nothing, but what it has checked must not be read before it.
+    P_GUARDS_FIELDS = 1u << 26,
+    P_GUARDS_ELEMENTS = 1u << 28,
+    P_GUARDS_REFERENCE = 1u << 29,  // all that is reached through its source
 };
 
-enum QuadTypeColumn {
-    QT_MOVE,
-    QT_GETFIELD,
-    QT_PUTFIELD,
-    QT_GETSTATIC,
-    QT_PUTSTATIC,
-    QT_CONST,
-    QT_ALOAD,
-    QT_ASTORE,
-    QT_TAG,
-    QT_2WORD,
-    N_QT_COLUMNS
+// What an operation of the quadruple form may raise, as the exception-free bits of `quad_flags` say it.
+enum Raises : uint16_t {
+    RAISES_ANY = 0,
+    RAISES_NULLPOINTER = 0x1000,
+    RAISES_BOUNDS = 0x2000,
+    RAISES_OTHER = 0x3000,
+    RAISES_NOTHING = 0xF000,
+    RAISES_ANY_LATE = 1,  // anything as long as it is unresolved
+    RAISES_NOTHING_LATE = RAISES_NOTHING | RAISES_ANY_LATE,
+    RAISES_OTHER_LATE = RAISES_OTHER | RAISES_ANY_LATE,
 };
 
-// Filled once by init_quadruple_opc_table (quads/), read-only afterwards.
-extern uint32_t quadruple_opc_table[N_OPCODES];
-extern uint16_t quadruple_type_table[8][N_QT_COLUMNS];  // by operand type
-
-// Stack effect of an opcode in operand-stack words; -1 where the record decides.
-struct opc_spec {
-    int8_t npop, npush, cpaccess;
+enum LiteralPlaces : uint8_t {
+    LIT_1 = 0x01,  // the first source may be a literal
+    LIT_2 = 0x02,
+    LIT_3 = 0x04,
+    LIT_SMALL = 0x10,  // one that the operand itself holds, not the record's imm32
+    LIT_ONE = 0x20,    // the other source must be a local
 };
-extern const opc_spec jit_OPC_spec[N_OPCODES + 1];  // the last row is 99, 99, 99
+
+struct OpcodeRow {
+    const char *pops, *pushes;  // see ir/opcodes.def
+    uint16_t raises;
+    uint8_t literals;
+    uint32_t properties;
+};
+inline constexpr OpcodeRow opcode_table[N_OPCODES] = {
+#define OPCODE(name, pops, pushes, raises, literals, properties) {pops, pushes, raises, literals, properties},
+#include "ir/opcodes.def"
+#undef OPCODE
+};
+
+// Words of the operand stack that values of these kinds take; -1 when the record decides.
+constexpr int stack_words(const char *kinds) {
+    if (*kinds == '?') return -1;
+    int n = 0;
+    for (; *kinds; ++kinds) n += *kinds == 'J' || *kinds == 'D' ? 2 : 1;
+    return n;
+}
+
+// The same in the two stacks of the simulation: a slot for an int or reference, two for a long ...
+constexpr int int_slots(const char *kinds) {
+    int n = 0;
+    for (; *kinds; ++kinds) n += *kinds == 'J' ? 2 : *kinds != 'F' && *kinds != 'D';
+    return n;
+}
+// ... and one for a float or double.
+constexpr int fp_slots(const char *kinds) {
+    int n = 0;
+    for (; *kinds; ++kinds) n += *kinds == 'F' || *kinds == 'D';
+    return n;
+}
 
 extern const char *const opc_name_table[N_OPCODES];   // "OPC_ILOAD"
 extern const char *const subop_name_table[N_SUBOPS];  // entry 0 is the empty text

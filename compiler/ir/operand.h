@@ -88,6 +88,8 @@ inline uint16_t tag_dunit(const dunit *p) { return p->u.tag; }
 inline uint16_t data_dunit(const dunit *p) { return p->u.d.data; }
 inline bool Get_lastuse_tag(uint16_t tag) { return tag & TAG_LASTUSE; }
 inline bool is_local_dunit(const dunit *p) { return Get_memclass_dunit(p) == MC_LOCAL; }
+inline bool is_literal(MemClass memclass) { return memclass >= MC_POS_LITERAL && memclass <= MC_IMM_LITERAL; }
+inline bool is_literal(const dunit *p) { return is_literal(Get_memclass_dunit(p)); }
 
 inline void set_memclass(unit &u, MemClass memclass) { u.tag = (u.tag & ~TAG_MEMCLASS) | memclass; }
 inline void set_type(unit &u, QuadType type) { u.tag = (u.tag & ~TAG_TYPE) | type << 4; }

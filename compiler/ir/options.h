@@ -1,5 +1,4 @@
-// Bits of the two option words, A_NAME and B_NAME. Passes test the method's copies (`minfo->option_a`) unless
-// they say otherwise.
+// Bits of the two option words, A_NAME and B_NAME. Passes ask for the method's own: `is_set(minfo, A_NAME)`.
 #pragma once
 
 #include <cstdint>

@@ -60,7 +60,7 @@ static bool calls_arraycopy(const bbattribute *bb, const cattr *c) {
 }
 
 int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, cattr *c) {
-    if (!calls_arraycopy(bb, c) || minfo->option_b & B_NINLINE_ARRAYCOPY) return -1;
+    if (!calls_arraycopy(bb, c) || is_set(minfo, B_NINLINE_ARRAYCOPY)) return -1;
     const auto *map = static_cast<const stackmap *>(Get_INVOKE_STACKMAP(c));
     if (!map || map->n_entries != 5) return -1;
 
@@ -74,7 +74,7 @@ int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, c
     static constexpr struct {
         int entry;
         uint32_t mark;
-    } numbers[] = {{1, CATTR_MARK_21}, {3, CATTR_MARK_22}, {4, CATTR_NO_NULLCHECK}};
+    } numbers[] = {{1, CATTR_FROM_NOT_NEGATIVE}, {3, CATTR_TO_NOT_NEGATIVE}, {4, CATTR_LENGTH_NOT_NEGATIVE}};
     uint32_t marks = 0;
     for (const auto &number : numbers) {
         const stackmap_info *info = map->entries[number.entry].info;
@@ -82,6 +82,7 @@ int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, c
         if (info->upper < 0) return -1;
         if (info->lower >= 0) marks |= number.mark;
     }
-    c->attr = (c->attr & ~(CATTR_MARK_21 | CATTR_MARK_22 | CATTR_NO_NULLCHECK)) | marks;
+    c->attr &= ~(CATTR_FROM_NOT_NEGATIVE | CATTR_TO_NOT_NEGATIVE | CATTR_LENGTH_NOT_NEGATIVE);
+    c->attr |= marks;
     return type;
 }

@@ -95,50 +95,20 @@ static void expand_guard(Expansion &x, bool by_method) {
 
 bool expand_checked(Expansion &x) {
     const int top = x.int_top();
+    const int lowest =
+        top + 1 - int_slots(opcode_table[Get_OPC(x.c)].pops);  // where an access has its reference
+    if (does(x.c, P_INDEXES)) {
+        Get_OPC(x.c) == OPC_AASTORE ? expand_reference_store(x) : expand_element_access(x, lowest);
+        return true;
+    }
+    if (Is_getfield_cattr(x.c) || Is_putfield_cattr(x.c)) return expand_access_through(x, lowest), true;
+    if (Is_getstatic_cattr(x.c) || Is_putstatic_cattr(x.c)) return expand_static_access(x), true;
     switch (Get_OPC(x.c)) {
-        case OPC_IALOAD:
-        case OPC_LALOAD:
-        case OPC_FALOAD:
-        case OPC_DALOAD:
-        case OPC_AALOAD:
-        case OPC_FASTORE:  // the value is on the other stack
-        case OPC_DASTORE:
-        case OPC_EADDR:
-            return expand_element_access(x, top - 1), true;
-        case OPC_IASTORE:
-            return expand_element_access(x, top - 2), true;
-        case OPC_LASTORE:
-            return expand_element_access(x, top - 3), true;
-        case OPC_AASTORE:
-            return expand_reference_store(x), true;
-        case OPC_IGETFIELD:
-        case OPC_LGETFIELD:
-        case OPC_FGETFIELD:
-        case OPC_DGETFIELD:
-        case OPC_AGETFIELD:
-        case OPC_FPUTFIELD:
-        case OPC_DPUTFIELD:
         case OPC_MONITOR:
         case OPC_ARRAYLENGTH:
             return expand_access_through(x, top), true;
-        case OPC_IPUTFIELD:
-        case OPC_APUTFIELD:
-            return expand_access_through(x, top - 1), true;
-        case OPC_LPUTFIELD:
-            return expand_access_through(x, top - 2), true;
         case OPC_ATHROW:
             return expand_access_through(x, top, true), true;
-        case OPC_IGETSTATIC:
-        case OPC_LGETSTATIC:
-        case OPC_FGETSTATIC:
-        case OPC_DGETSTATIC:
-        case OPC_AGETSTATIC:
-        case OPC_IPUTSTATIC:
-        case OPC_LPUTSTATIC:
-        case OPC_FPUTSTATIC:
-        case OPC_DPUTSTATIC:
-        case OPC_APUTSTATIC:
-            return expand_static_access(x), true;
         case OPC_NEW:  // arrays do not initialise the class of their elements
             emit(x, x.c);
             if (!Is_UnResolve(x.c))

@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "dump/dump.h"
+#include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/operand_rules.h"
 #include "quads/passes.h"
@@ -45,17 +46,6 @@ static int own_local(const Generator &g, int local) {
 }
 
 // ---- Operands
-
-static void set_int_literal(cattr *c, unit &u, int32_t value) {
-    if (value >= 0 && value <= 65535)
-        set_unit(u, MC_POS_LITERAL, QTYPE_INT, value);
-    else if (value < 0 && value >= -65535)
-        set_unit(u, MC_NEG_LITERAL, QTYPE_INT, -value);
-    else {
-        set_unit(u, MC_IdxLITERAL, QTYPE_INT, 0xFFFF);
-        c->quadruple.imm32 = value;
-    }
-}
 
 static void set_operand(const Generator &g, unit &u, const OperandRule &rule) {
     const cattr *c = g.c;
@@ -170,7 +160,7 @@ static void apply_rule(const Generator &g, const QuadRule &rule) {
     clear_unit(g.c->quadruple.work);
     set_operand(g, dest_cattr(g.c)->u, rule.destination);
     set_sources(g, rule.sources, n);
-    set_raises(g.c, rule.any_if_unresolved && Is_UnResolve(g.c) ? RAISES_ANY : rule.raises);
+    set_raises(g.c, raises_of(g.c));
 }
 
 // ---- Constants
@@ -183,7 +173,7 @@ static void generate_long_constant(const Generator &g) {
     set_quadruple(g, {QTYPE_LONG, R1}, {{QTYPE_LONG, LITERAL}});
     unit &u = src1_cattr(g.c)->u;
     if (value >= -65535 && value <= 65535)
-        set_int_literal(g.c, u, value);
+        set_int_literal(g.c, src1_cattr(g.c), value);
     else
         set_unit(u, MC_IdxLITERAL, QTYPE_LONG, 0xFFFF);
 }
@@ -194,7 +184,7 @@ static void generate_constant(const Generator &g) {
     switch (Get_OPC(g.c)) {
         case OPC_ICONST:
             set_quadruple(g, {QTYPE_INT, R0}, {{QTYPE_INT, LITERAL}});
-            return set_int_literal(g.c, u, code);
+            return set_int_literal(g.c, src1_cattr(g.c), code);
         case OPC_LCONST:
             return generate_long_constant(g);
         case OPC_FCONST:
@@ -258,10 +248,10 @@ static void generate_element_access(const Generator &g) {
     const int type = Get_TYPE(c), displacement = static_cast<int16_t>(c->index2);
     if (Get_OPC(c) == OPC_EALOAD) {
         set_quadruple(g, value_made(type), {address, offset});
-        return set_int_literal(c, src2_cattr(c)->u, displacement);
+        return set_int_literal(c, src2_cattr(c), displacement);
     }
     set_quadruple(g, {}, {address, offset, value_read(type)});
-    set_int_literal(c, srcs_cattr(c)->next->source.u, displacement);
+    set_int_literal(c, &srcs_cattr(c)->next->source, displacement);
 }
 
 static void generate_typed_goto(const Generator &g) {
@@ -391,7 +381,7 @@ static void generate_increment(const Generator &g) {
     const int increment = Get_IINC_VALUE(g.c);
     Set_OPC(g.c, OPC_IOP2);
     set_quadruple(g, {QTYPE_INT, OWN}, {{QTYPE_INT, OWN}, {QTYPE_INT, LITERAL}});
-    set_int_literal(g.c, src2_cattr(g.c)->u, increment);
+    set_int_literal(g.c, src2_cattr(g.c), increment);
     g.c->index = OP_ADD;
 }
 
@@ -426,7 +416,7 @@ static void generate_popped_check(const Generator &g) {
 }
 
 static void generate_fill(const Generator &g) {
-    const bool safe_range = g.c->attr & CATTR_MARK_21 && g.c->attr & CATTR_MARK_22;
+    const bool safe_range = g.c->attr & CATTR_FILL_START_VALID && g.c->attr & CATTR_FILL_END_VALID;
     const bool safe_array = g.c->attr & CATTR_NO_NULLCHECK;
     const int raises = safe_array ? (safe_range ? RAISES_NOTHING : RAISES_BOUNDS)
                                   : (safe_range ? RAISES_NULLPOINTER : RAISES_ANY);
@@ -497,11 +487,6 @@ static int generate_operation(const Generator &g, cattr *previous, cattr *next) 
             return generate_constant(g), 0;
         case OPC_IOP1:
             return generate_int_op1(g, previous, next);
-        case OPC_IOP2:
-        case OPC_LOP2:
-            apply_rule(g, *quad_rule(Get_OPC(c)));
-            if (Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM) set_raises(c, RAISES_OTHER);
-            return 0;
         case OPC_LCMP2:
         case OPC_FCMP2:
         case OPC_DCMP2:

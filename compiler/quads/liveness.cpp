@@ -9,6 +9,7 @@
 
 #include <algorithm>
 
+#include "ir/effects.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
@@ -112,7 +113,7 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
                     written ? add_to_set(kill, j) : drop_from_set(kill, j);
                 }
             });
-            if (Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c)) use(handler_live);
+            if (Is_intry_bbattr(bb) && may_raise(c)) use(handler_live);
         }
     }
     print_debugfile_minfo(minfo, "Leaving LiveVar_Q_Init_DataFlow_%c\n", flavour(nbits));
@@ -146,8 +147,7 @@ void mark_last_uses(const methodinformation *minfo, const dfq_attr *dfq, bbattri
         if (Get_OPC(c) == OPC_JSR) unite(live, set_of(dfq->jsr_live, nbits), nbits);
         if (Is_ret_cattr(c)) std::fill(live, live + set_words(nbits), ~0u);
         mark_operands(minfo, c, live);
-        if (Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c))
-            unite(live, set_of(dfq->handler_live, nbits), nbits);
+        if (Is_intry_bbattr(bb) && may_raise(c)) unite(live, set_of(dfq->handler_live, nbits), nbits);
     }
 }
 
@@ -216,7 +216,7 @@ void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
         for (int i = 0; i < bb->n_code; i++) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
-            raises |= !Get_ALL_EXCEPTION_FREE(c);
+            raises |= may_raise(c);
             for_each_source(c, [&](const dunit *operand) {
                 if (!Get_lastuse_tag(tag_dunit(operand))) return;
                 const Members m = members_of(minfo, operand);

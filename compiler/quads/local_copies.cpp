@@ -8,6 +8,7 @@
 
 #include <algorithm>
 
+#include "ir/effects.h"
 #include "quads/dataflow.h"
 #include "quads/passes.h"
 #include "trace/trace.h"
@@ -33,35 +34,9 @@ bool is_same_value(const dunit *a, const dunit *b) {
            is_fp_type(Get_type_dunit(a)) == is_fp_type(Get_type_dunit(b)) && words_of(a).n == words_of(b).n;
 }
 
-bool is_literal(const dunit *operand) {
-    const MemClass memclass = Get_memclass_dunit(operand);
-    return memclass >= MC_POS_LITERAL && memclass <= MC_IMM_LITERAL;
-}
-
 bool is_copy(const cattr *c) {
-    switch (Get_OPC(c)) {
-        case OPC_ILOAD:
-        case OPC_ISTORE:
-        case OPC_IMOVE:
-        case OPC_ICONST:
-        case OPC_ALOAD:
-        case OPC_ASTORE:
-        case OPC_AMOVE:
-        case OPC_ACONST:
-        case OPC_LCONST:
-        case OPC_LLOAD:
-        case OPC_LSTORE:
-        case OPC_LMOVE:
-        case OPC_FLOAD:
-        case OPC_FSTORE:
-        case OPC_FMOVE:
-        case OPC_DLOAD:
-        case OPC_DSTORE:
-        case OPC_DMOVE:
-            return !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) && is_local_dunit(dest_cattr(c));
-        default:
-            return false;
-    }
+    return does(c, P_COPIES | P_MAKES_CONSTANT) && !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) &&
+           is_local_dunit(dest_cattr(c));
 }
 
 void mark_last_use(dunit *operand, bool last) {
@@ -74,7 +49,7 @@ struct Block {
 
     cattr *at(int i) const { return bb->code[i]; }
 
-    bool may_reach_handler(const cattr *c) const { return Is_intry_bbattr(bb) && !Get_ALL_EXCEPTION_FREE(c); }
+    bool may_reach_handler(const cattr *c) const { return Is_intry_bbattr(bb) && may_raise(c); }
     bool is_handler_live(const dunit *local) const {
         const uint32_t *live = set_of(minfo->handler_live_locals, minfo->nlocals + 3);
         const Words words = words_of(local);
@@ -97,7 +72,7 @@ struct Block {
             for_each_source(c, [&](const dunit *source) {
                 if (!words_of(source).overlap(words_of(value))) return;
                 fits &= is_same_value(value, source) &&
-                        (!is_literal(original) || takes(c, source, original)) &&
+                        (!is_literal(original) || takes_literal(c, source, original)) &&
                         !words_of(dest_cattr(c)).overlap_shifted(words_of(original));
                 last |= Get_lastuse_tag(tag_dunit(source));
                 reader = i;
@@ -105,68 +80,11 @@ struct Block {
             if (!fits) return -1;
             if (last || is_same_value(value, dest_cattr(c))) return reader;
             const Words written = words_of(dest_cattr(c)), mine = words_of(value);
-            if (written.first <= mine.first && mine.first + mine.n <= written.first + written.n) return reader;
+            if (written.first <= mine.first && mine.first + mine.n <= written.first + written.n)
+                return reader;
             if (written.overlap(words_of(value)) || written.overlap(words_of(original))) return -1;
         }
         return -1;
-    }
-
-    // Whether the operation takes a constant in this place. A large one needs the operation's one word for
-    // it.
-    static bool takes(const cattr *c, const dunit *source, const dunit *literal) {
-        const bool is_small = Get_memclass_dunit(literal) <= MC_NEG_LITERAL;
-        switch (Get_OPC(c)) {
-            case OPC_IOP2:
-            case OPC_ICMP2: {
-                const dunit *other = source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c);
-                if (is_literal(other) || is_same_value(source, other)) return false;
-                break;
-            }
-            case OPC_ISTORE:
-            case OPC_IMOVE:
-            case OPC_ASTORE:
-            case OPC_AMOVE:
-            case OPC_IRETURN:
-            case OPC_ARETURN:
-            case OPC_IARGCOPY:
-            case OPC_AARGCOPY:
-            case OPC_NEWARRAY:
-            case OPC_ANEWARRAY:
-                break;
-            case OPC_SIZECHECK:
-                return is_small && source == src1_cattr(c);
-            case OPC_LOP15:
-                return is_small && source == src2_cattr(c);
-            case OPC_LSTORE:
-            case OPC_LMOVE:
-                break;
-            case OPC_LOP2:
-            case OPC_LCMP2_JMP: {
-                if (source != src2_cattr(c) || is_literal(src1_cattr(c)) || is_same_value(source, src1_cattr(c)))
-                    return false;
-                break;
-            }
-            case OPC_IALOAD:
-            case OPC_LALOAD:
-            case OPC_FALOAD:
-            case OPC_DALOAD:
-            case OPC_AALOAD:
-            case OPC_IPUTFIELD:
-            case OPC_APUTFIELD:
-                return is_small && source == src2_cattr(c);
-            case OPC_IASTORE:
-            case OPC_LASTORE:
-            case OPC_FASTORE:
-            case OPC_DASTORE:
-            case OPC_AASTORE:
-                return is_small && source != src_srcs(srcs_cattr(const_cast<cattr *>(c)));
-            case OPC_IPUTSTATIC:
-            case OPC_APUTSTATIC:
-                return is_small;
-            default:
-                return false;
-        }
-        return is_small || !Get_IMM32_OCCUPIED(c);
     }
 
     // The readers up to `last` read the original.
@@ -194,7 +112,7 @@ struct Block {
         }
         if (latest && !literal) mark_last_use(latest, dies);
         keep_overwritten(at(last));
-        remove(c);
+        remove_record(c);
     }
 
     // The operation whose result is only read by the copy, or null.
@@ -232,11 +150,7 @@ struct Block {
         });
     }
 
-    static bool receives_argument(const cattr *c) {
-        return Get_OPC(c) == OPC_ILOCALCOPY || Get_OPC(c) == OPC_LLOCALCOPY || Get_OPC(c) == OPC_ALOCALCOPY;
-    }
-
-    static void remove(cattr *c) { c->quadruple.quad_flags |= QF_REMOVED; }
+    static bool receives_argument(const cattr *c) { return does(c, P_RECEIVES_ARGUMENT); }
 };
 
 // A check of an index right behind the load of the length takes it from memory.
@@ -254,7 +168,7 @@ void fold_length(const bbattribute *bb, int check) {
 }  // namespace
 
 int remove_local_copies(methodinformation *minfo) {
-    if (Is_no_livevar_minfo(minfo) || minfo->option_b & B_NQCOPYPROPA) return 0;
+    if (Is_no_livevar_minfo(minfo) || is_set(minfo, B_NQCOPYPROPA)) return 0;
     for (bbattribute *bb : reachable_blocks(minfo)) {
         const Block block = {minfo, bb};
         for (int i = 0; i < bb->n_code; ++i) {
@@ -272,7 +186,7 @@ int remove_local_copies(methodinformation *minfo) {
                 });
                 if (latest) mark_last_use(latest, true);
                 Block::keep_overwritten(producer);
-                Block::remove(c);
+                remove_record(c);
             }
         }
     }

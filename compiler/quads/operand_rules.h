@@ -28,21 +28,10 @@ struct OperandRule {
     Place place;
 };
 
-// What an operation may raise, as the exception-free bits of `quad_flags` say it.
-enum Raises : uint16_t {
-    RAISES_ANY = 0,
-    RAISES_NULLPOINTER = QF_NO_BOUNDS,
-    RAISES_BOUNDS = QF_NO_NULL,
-    RAISES_OTHER = QF_NO_BOUNDS | QF_NO_NULL,
-    RAISES_NOTHING = QF_EXCEPTION_FREE,
-};
-
 struct QuadRule {
     uint8_t opcode;
     OperandRule destination;
     OperandRule sources[4];
-    Raises raises = RAISES_NOTHING;
-    bool any_if_unresolved = false;
 };
 
 const QuadRule *quad_rule(int opcode);  // null: the operation has a rule of its own in generate.cpp, or none

@@ -8,7 +8,6 @@
 //   local_copies.cpp     takes away the copies that a block makes for itself
 //   throw_paths.cpp      blocks that cannot but throw, or call
 //   dataflow.h           solvers of dataflow problems, for passes on both forms
-//   tables.cpp           properties of opcodes and operand types
 //
 // clang-format off
 //
@@ -117,9 +116,6 @@ enum DfqFlags : uint32_t {
     DFQ_DEAD_STORES = 0x2000,  // dead stores must be removed again
     DFQ_NULLCHECKS = 0x4000,   // null checks are worth a pass
 };
-
-// Fills `quadruple_opc_table` and `quadruple_type_table`. Once, at start-up.
-void init_quadruple_opc_table();
 
 // Makes operations of what operations do silently. Needs the stack tops of the operand-stack simulation.
 // 0: done, 1: failed.

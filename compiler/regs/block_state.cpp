@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <span>
 
+#include "ir/effects.h"
 #include "regs/reg_state.h"
 #include "x86/moves.h"
 
@@ -81,7 +82,8 @@ bool needs_empty_fp_stack(const loopattribute *level) {
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
-            if (!Get_REMOVED(c) && Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL)) return true;
+            if (!Get_REMOVED(c) && Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL))
+                return true;
         }
     return false;
 }

@@ -162,7 +162,7 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
 void choose_scheduling(inst_attr *ia) {
     const methodinformation *minfo = ia->minfo;
     const bool by_default = processor_type == PENTIUM || processor_type == PENTIUM_PRO;
-    const bool wanted = by_default ? !(minfo->option_a & A_NSCHEDULE) : bool(minfo->option_a & A_SCHEDULE);
+    const bool wanted = by_default ? !is_set(minfo, A_NSCHEDULE) : is_set(minfo, A_SCHEDULE);
     print_codefile_minfo(minfo, wanted ? "Applying CODE SCHEDULING\n" : "NOT Applying CODE SCHEDULING\n");
     if (!wanted) return;
     ia->flags &= ~CG_NOT_SCHEDULED;

@@ -207,7 +207,7 @@ static void divide(inst_attr *ia, int subop, const op_desc &dst, const op_desc &
 
 static void gen_divrem_II(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1,
                           const op_desc &src2, cattr **slot) {
-    const bool is_natural = (*slot)->attr & CATTR_MARK_21;
+    const bool is_natural = (*slot)->attr & CATTR_NOT_NEGATIVE;
     const int shift = is_op_immediate(src2) ? log2_of_pow2(get_int_immval(src2)) : -1;
     if (is_op_immediate(src2) && get_int_immval(src2) == 0) {
         gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);

@@ -23,8 +23,6 @@ static int32_t literal_of(const cattr *c, const dunit *operand) {
     }
 }
 
-static bool is_literal(MemClass memclass) { return memclass >= MC_POS_LITERAL && memclass <= MC_IMM_LITERAL; }
-
 // Word `word` of the operand, the higher one first.
 static op_desc operand_word(const dunit *operand, char type, int word) {
     const unit &u = operand->u;

@@ -76,15 +76,6 @@ void sim_swap(StackSim &sim, cattr *c) {
     std::swap(e[0], e[1]);
 }
 
-// A load whose value is popped at once leaves nothing to do; the operation stays as a placeholder.
-static void make_nop(cattr *c) {
-    c->attr = OPC_OTHERS;
-    Set_TYPE(c, OTHERS_OP_NOP);
-    c->op1 = c->op2 = c->index32 = 0;
-    c->bytecode_index = -1;
-    c->resolved = nullptr;
-}
-
 void sim_popn(StackSim &sim, cattr **slot) {
     cattr *c = *slot;
     const int n = c->index;
@@ -96,8 +87,8 @@ void sim_popn(StackSim &sim, cattr **slot) {
         note_dereference(sim, c, deepest);
         if (c->attr & CATTR_NO_NULLCHECK && n == 1 && producer != NO_ORG_PC && producer == slot - 1 &&
             (Get_OPC(*producer) == OPC_ALOAD || Get_OPC(*producer) == OPC_DUP)) {
-            make_nop(*producer);
-            make_nop(c);
+            remove_record(*producer);  // a load whose value is popped at once
+            remove_record(c);
         }
     }
     sim_pop_words(sim, n);

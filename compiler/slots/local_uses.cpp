@@ -3,6 +3,8 @@
 //
 // Entry n of a table is local n; entry `nlocals` + n is what is reached through local n, an array or object.
 
+#include <iterator>
+
 #include "slots/simulation.h"
 
 static uint32_t first_access(uint32_t attrib, LocalAccess access) {
@@ -112,23 +114,12 @@ void note_dereference(StackSim &sim, cattr *c, trace_entry *reference) {
 static void note_checked_element(StackSim &sim, cattr *c, int depth) {
     const trace_entry *array = sim_at_depth(sim, depth), *index = array + 1;
     if (index->org_pc == NO_ORG_PC) return;
-    switch (Get_OPC(c)) {
-        case OPC_IALOAD:
-        case OPC_LALOAD:
-        case OPC_FALOAD:
-        case OPC_DALOAD:
-            (*array->org_pc)->attr |= CATTR_MARK_21;
-            (*index->org_pc)->attr |= CATTR_MARK_22;
-            return;
-        case OPC_IASTORE:
-        case OPC_LASTORE:
-        case OPC_FASTORE:
-        case OPC_DASTORE:
-            if ((*array->org_pc)->attr & CATTR_MARK_21 && (*index->org_pc)->attr & CATTR_MARK_22)
+    if (does(c, P_READS_ELEMENTS)) {
+        sim.checked[sim.n_checked++ % std::size(sim.checked)] = {array->org_pc, index->org_pc};
+    } else if (does(c, P_CHANGES_ELEMENTS)) {
+        for (const StackSim::CheckedElement &e : sim.checked)
+            if (e.array == array->org_pc && e.index == index->org_pc)
                 c->attr |= CATTR_NO_NULLCHECK | CATTR_NO_BOUNDSCHECK;
-            return;
-        default:
-            return;
     }
 }
 
@@ -140,8 +131,7 @@ void note_handle(StackSim &sim, cattr *c, int depth, HandleUse use) {
     trace_entry *reference = sim_at_depth(sim, depth);
     const int local = handle_local(sim, reference);
     if (local < 0) return;
-    (*reference->org_pc)->attr |=
-        use == HANDLE_ELEMENT ? CATTR_INTEGER_INIT | CATTR_MARK_27 : CATTR_INTEGER_INIT;
+    (*reference->org_pc)->attr |= use == HANDLE_ELEMENT ? CATTR_HANDLE | CATTR_ARRAY_HANDLE : CATTR_HANDLE;
     const uint32_t kind = use == HANDLE_FIELD ? LREG_OBJ_TYPE : LREG_ARRAY_TYPE;
     const bool counts_checks =
         use != HANDLE_FIELD && (Get_OPC(c) == OPC_AASTORE || !(c->attr & CATTR_NO_BOUNDSCHECK));

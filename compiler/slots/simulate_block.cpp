@@ -33,6 +33,7 @@ void sim_push(StackSim &sim, char kind, cattr **org, int local_idx) {
             push_word(sim, LREG_INT_TYPE, org, local_idx);
             return push_slots(sim, 1, 0);
         case 'A':
+        case 'E':
             push_word(sim, LREG_REF_TYPE, org, local_idx);
             return push_slots(sim, 1, 0);
         case 'N':
@@ -93,51 +94,11 @@ void sim_set_depth(StackSim &sim, int trace, int ints, int fps) {
 
 void sim_empty(StackSim &sim) { sim_set_depth(sim, 0, 0, 0); }
 
-// ---- Operations that only pop and push. Pops are listed from the bottom.
+// ---- Operations that only pop and push
 
-struct StackEffect {
-    uint8_t opcode;
-    const char *pops, *pushes;
-};
-
-static constexpr StackEffect effects[] = {
-    {OPC_IOP2, "II", "I"},       {OPC_IOP1, "I", "I"},        {OPC_ICMP1, "I", ""},
-    {OPC_ICMP2, "II", ""},       {OPC_ACMP1, "A", ""},        {OPC_ACMP2, "AA", ""},
-    {OPC_LOP2, "JJ", "J"},       {OPC_LOP15, "JI", "J"},      {OPC_LOP1, "J", "J"},
-    {OPC_LCMP2, "JJ", "I"},      {OPC_FOP2, "FF", "F"},       {OPC_FOP1, "F", "F"},
-    {OPC_FCMP2, "FF", "I"},      {OPC_DOP2, "DD", "D"},       {OPC_DOP1, "D", "D"},
-    {OPC_DCMP2, "DD", "I"},      {OPC_I2L, "I", "J"},         {OPC_I2F, "I", "F"},
-    {OPC_I2D, "I", "D"},         {OPC_L2I, "J", "I"},         {OPC_L2F, "J", "F"},
-    {OPC_L2D, "J", "D"},         {OPC_F2I, "F", "I"},         {OPC_F2L, "F", "J"},
-    {OPC_F2D, "F", "D"},         {OPC_D2I, "D", "I"},         {OPC_D2L, "D", "J"},
-    {OPC_D2F, "D", "F"},         {OPC_SWITCH, "I", ""},       {OPC_MONITOR, "A", ""},
-    {OPC_CHECKCAST, "A", "A"},   {OPC_INSTANCEOF, "A", "I"},  {OPC_NEW, "", "N"},
-    {OPC_NEWARRAY, "I", "Y"},    {OPC_ANEWARRAY, "I", "Y"},   {OPC_IGETSTATIC, "", "I"},
-    {OPC_LGETSTATIC, "", "J"},   {OPC_FGETSTATIC, "", "F"},   {OPC_DGETSTATIC, "", "D"},
-    {OPC_AGETSTATIC, "", "A"},   {OPC_IPUTSTATIC, "I", ""},   {OPC_LPUTSTATIC, "J", ""},
-    {OPC_FPUTSTATIC, "F", ""},   {OPC_DPUTSTATIC, "D", ""},   {OPC_APUTSTATIC, "A", ""},
-    {OPC_IALOAD, "AI", "I"},     {OPC_LALOAD, "AI", "J"},     {OPC_FALOAD, "AI", "F"},
-    {OPC_DALOAD, "AI", "D"},     {OPC_AALOAD, "AI", "A"},     {OPC_IASTORE, "AII", ""},
-    {OPC_LASTORE, "AIJ", ""},    {OPC_FASTORE, "AIF", ""},    {OPC_DASTORE, "AID", ""},
-    {OPC_AASTORE, "AIA", ""},    {OPC_EADDR, "AI", "A"},      {OPC_ARRAYLENGTH, "A", "I"},
-    {OPC_MEMSET, "AII", ""},     {OPC_IGETFIELD, "A", "I"},   {OPC_LGETFIELD, "A", "J"},
-    {OPC_FGETFIELD, "A", "F"},   {OPC_DGETFIELD, "A", "D"},   {OPC_AGETFIELD, "A", "A"},
-    {OPC_IPUTFIELD, "AI", ""},   {OPC_LPUTFIELD, "AJ", ""},   {OPC_FPUTFIELD, "AF", ""},
-    {OPC_DPUTFIELD, "AD", ""},   {OPC_APUTFIELD, "AA", ""},   {OPC_ACMOVE_I, "IIAA", "A"},
-    {OPC_ICMOVE_I, "IIII", "I"}, {OPC_LCMOVE_I, "IIJJ", "J"}, {OPC_FCMOVE_I, "IIFF", "F"},
-    {OPC_DCMOVE_I, "IIDD", "D"},
-};
-
-static constexpr struct EffectIndex {
-    const StackEffect *of[N_OPCODES] = {};
-    constexpr EffectIndex() {
-        for (const StackEffect &e : effects) of[e.opcode] = &e;
-    }
-} effect_index;
-
-static void apply(StackSim &sim, const StackEffect &effect, cattr **org) {
-    for (size_t i = std::strlen(effect.pops); i-- > 0;) sim_pop(sim, effect.pops[i]);
-    for (const char *kind = effect.pushes; *kind; kind++) sim_push(sim, *kind, org);
+static void apply(StackSim &sim, const OpcodeRow &op, cattr **org) {
+    for (size_t i = std::strlen(op.pops); i-- > 0;) sim_pop(sim, op.pops[i]);
+    for (const char *kind = op.pushes; *kind; kind++) sim_push(sim, *kind, org);
 }
 
 // Kind of a value by element type code, 0 for none.
@@ -179,7 +140,7 @@ static void pop_invoke_param(StackSim &sim, cattr *c, int n) {
     jit_assert(n <= sim.trace);
     for (int depth = 1; depth <= n; depth++) {
         const trace_entry *e = sim_at_depth(sim, depth);
-        if (is_reference(e) && e->org_pc != NO_ORG_PC) (*e->org_pc)->attr |= CATTR_SINGLE_CHAIN;
+        if (is_reference(e) && e->org_pc != NO_ORG_PC) (*e->org_pc)->attr |= CATTR_PASSED;
     }
     const bool has_receiver =
         Get_INVOKE_OP(c) != INVOKE_OP_STATIC && Get_INVOKE_OP(c) != INVOKE_OP_STATIC_QUICK;
@@ -211,14 +172,20 @@ static int simulate_invoke(StackSim &sim, cattr **slot) {
     if (make_invoke_stackmap(sim.minfo, slot, sim.image, sim.trace)) return 1;
     pop_invoke_param(sim, c, Get_INVOKE_ARGS(c));
     kill_ref_local_links(sim);
-    static constexpr char results[] = {'I', 'J', 'F', 'D', 'A'};
-    if (Get_OPC(c) != OPC_VINVOKE) sim_push(sim, results[Get_OPC(c) - OPC_IINVOKE], slot);
+    for (const char *kind = opcode_table[Get_OPC(c)].pushes; *kind; kind++) sim_push(sim, *kind, slot);
     return 0;
 }
 
 // ---- One operation
 
-static void simulate_store(StackSim &sim, const cattr *c, int local, char kind) {
+static void simulate_load(StackSim &sim, cattr **slot, char kind) {
+    const int local = Get_XLOAD_INDEX(*slot);
+    sim_push(sim, kind, slot, local);
+    note_local(sim, local, kind, ACCESS_READ, kind == 'A' ? 2 : 1);
+}
+
+static void simulate_store(StackSim &sim, const cattr *c, char kind) {
+    const int local = Get_XSTORE_INDEX(c);
     const trace_entry value = *sim_at_depth(sim, 1);
     sim_pop(sim, kind);
     note_store(sim, c, local, kind == 'J' || kind == 'D' ? 2 : 1);
@@ -230,7 +197,11 @@ static void simulate_store(StackSim &sim, const cattr *c, int local, char kind) 
     }
 }
 
-static void simulate_constant(StackSim &sim, cattr **slot, char kind, int type) {
+static void simulate_constant(StackSim &sim, cattr **slot, char kind) {
+    const int type = kind == 'J'   ? LREG_LONG1_TYPE
+                     : kind == 'F' ? LREG_FLOAT_TYPE
+                     : kind == 'D' ? LREG_DOUBLE1_TYPE
+                                   : LREG_INT_TYPE;
     const int value = Get_IMM32(*slot);
     sim_push(sim, kind, slot, kind == 'A' ? -1 : value);
     note_constant(sim, type, value);
@@ -266,77 +237,29 @@ static void simulate_stld(StackSim &sim, cattr **slot) {
     sim_push(sim, kind, slot);
 }
 
-// The accesses through a reference: how deep it lies, and what for.
+// An access through a reference, which lies below the other operands.
 static void note_handles(StackSim &sim, cattr *c) {
-    switch (Get_OPC(c)) {
-        case OPC_IALOAD:
-        case OPC_LALOAD:
-        case OPC_FALOAD:
-        case OPC_DALOAD:
-        case OPC_AALOAD:
-        case OPC_EADDR:
-            return note_handle(sim, c, 2, HANDLE_ELEMENT);
-        case OPC_IASTORE:
-        case OPC_AASTORE:
-        case OPC_FASTORE:
-            return note_handle(sim, c, 3, HANDLE_ELEMENT);
-        case OPC_LASTORE:
-        case OPC_DASTORE:
-            return note_handle(sim, c, 4, HANDLE_ELEMENT);
-        case OPC_ARRAYLENGTH:
-            return note_handle(sim, c, 1, HANDLE_ARRAY);
-        case OPC_MEMSET:
-            return note_handle(sim, c, 3, HANDLE_ARRAY);
-        case OPC_IPUTFIELD:
-        case OPC_FPUTFIELD:
-        case OPC_APUTFIELD:
-            return note_handle(sim, c, 2, HANDLE_FIELD);
-        case OPC_LPUTFIELD:
-        case OPC_DPUTFIELD:
-            return note_handle(sim, c, 3, HANDLE_FIELD);
-        default:
-            if (Is_getfield_cattr(c)) note_handle(sim, c, 1, HANDLE_FIELD);
-    }
+    const int depth = stack_words(opcode_table[Get_OPC(c)].pops);
+    if (does(c, P_INDEXES))
+        note_handle(sim, c, depth, HANDLE_ELEMENT);
+    else if (Get_OPC(c) == OPC_ARRAYLENGTH || Get_OPC(c) == OPC_MEMSET)
+        note_handle(sim, c, depth, HANDLE_ARRAY);
+    else if (Is_getfield_cattr(c) || Is_putfield_cattr(c))
+        note_handle(sim, c, depth, HANDLE_FIELD);
 }
 
 static int simulate(StackSim &sim, cattr **slot) {
     cattr *c = *slot;
+    const OpcodeRow &op = opcode_table[Get_OPC(c)];
     if (Is_invoke_cattr(c)) return simulate_invoke(sim, slot);
+    if (Is_load_cattr(c)) return simulate_load(sim, slot, *op.pushes), 0;
+    if (Is_store_cattr(c)) return simulate_store(sim, c, *op.pops), 0;
+    if (does(c, P_MAKES_CONSTANT)) return simulate_constant(sim, slot, *op.pushes), 0;
     switch (Get_OPC(c)) {
-        case OPC_ILOAD:
-            sim_push(sim, 'I', slot, Get_XLOAD_INDEX(c));
-            note_local(sim, Get_XLOAD_INDEX(c), 'I', ACCESS_READ);
-            return 0;
-        case OPC_LLOAD:
-            sim_push(sim, 'J', slot, Get_XLOAD_INDEX(c));
-            note_local(sim, Get_XLOAD_INDEX(c), 'J', ACCESS_READ);
-            return 0;
-        case OPC_FLOAD:
-            sim_push(sim, 'F', slot, Get_XLOAD_INDEX(c));
-            note_local(sim, Get_XLOAD_INDEX(c), 'F', ACCESS_READ);
-            return 0;
-        case OPC_DLOAD:
-            sim_push(sim, 'D', slot, Get_XLOAD_INDEX(c));
-            note_local(sim, Get_XLOAD_INDEX(c), 'D', ACCESS_READ);
-            return 0;
-        case OPC_ALOAD:
-            sim_push(sim, 'A', slot, Get_XLOAD_INDEX(c));
-            note_local(sim, Get_XLOAD_INDEX(c), 'A', ACCESS_READ, 2);
-            return 0;
         case OPC_ELOAD:
             sim_push(sim, 'A', slot, c->index2);
             note_local(sim, c->index2, 'A', ACCESS_READ);
             return 0;
-        case OPC_ISTORE:
-            return simulate_store(sim, c, Get_XSTORE_INDEX(c), 'I'), 0;
-        case OPC_LSTORE:
-            return simulate_store(sim, c, Get_XSTORE_INDEX(c), 'J'), 0;
-        case OPC_FSTORE:
-            return simulate_store(sim, c, Get_XSTORE_INDEX(c), 'F'), 0;
-        case OPC_DSTORE:
-            return simulate_store(sim, c, Get_XSTORE_INDEX(c), 'D'), 0;
-        case OPC_ASTORE:
-            return simulate_store(sim, c, Get_XSTORE_INDEX(c), 'A'), 0;
         case OPC_ESTORE:
             sim_pop(sim, 'A');
             note_local(sim, c->index2, 'A', ACCESS_WRITE);
@@ -354,30 +277,16 @@ static int simulate(StackSim &sim, cattr **slot) {
         case OPC_SYNCEXIT:
             note_local(sim, c->index2, 'J', ACCESS_READ);
             return 0;
-        case OPC_ICONST:
-            return simulate_constant(sim, slot, 'I', LREG_INT_TYPE), 0;
-        case OPC_ACONST:
-            return simulate_constant(sim, slot, 'A', LREG_INT_TYPE), 0;
-        case OPC_LCONST:
-            return simulate_constant(sim, slot, 'J', LREG_LONG1_TYPE), 0;
-        case OPC_FCONST:
-            return simulate_constant(sim, slot, 'F', LREG_FLOAT_TYPE), 0;
-        case OPC_DCONST:
-            return simulate_constant(sim, slot, 'D', LREG_DOUBLE1_TYPE), 0;
         case OPC_SCONST:
             sim_push(sim, 'A', slot);
             if (!Is_UnResolve(c)) note_constant(sim, LREG_S_TYPE, Get_IMM32(c));
             return 0;
         case OPC_IRETURN:
-            return simulate_return(sim, slot, 'I'), 0;
         case OPC_LRETURN:
-            return simulate_return(sim, slot, 'J'), 0;
         case OPC_FRETURN:
-            return simulate_return(sim, slot, 'F'), 0;
         case OPC_DRETURN:
-            return simulate_return(sim, slot, 'D'), 0;
         case OPC_ARETURN:
-            return simulate_return(sim, slot, 'A'), 0;
+            return simulate_return(sim, slot, *op.pops), 0;
         case OPC_ATHROW: {
             const int failed = make_invoke_stackmap(sim.minfo, slot, sim.image, sim.trace);
             return sim_empty(sim), failed;
@@ -430,15 +339,14 @@ static int simulate(StackSim &sim, cattr **slot) {
         default:
             break;
     }
-    const StackEffect *effect = effect_index.of[Get_OPC(c)];
-    if (!effect) {
+    if (*op.pops == '?' || *op.pushes == '?') {
         print_debugfile_minfo(sim.minfo, "Other Instruction \nWOWOWOWOW-- Unknown opcode--- %d\n",
                               Get_OPC(c));
         return 0;
     }
     note_handles(sim, c);
     discount_boolean_test(sim, c);
-    apply(sim, *effect, slot);
+    apply(sim, op, slot);
     return 0;
 }
 

@@ -76,7 +76,7 @@ static void clear_rare_path(methodinformation *minfo, bbattribute *bb) {
 // The branch goes, and takes its operands from the operand stack. The successors tell where the block goes.
 static void drop_branch(const methodinformation *minfo, cattr *branch) {
     if (Is_quadruple_minfo(minfo)) return remove_record(branch);
-    const int n_words = jit_OPC_spec[Get_OPC(branch)].npop, pc = branch->bytecode_index;
+    const int n_words = stack_words(opcode_table[Get_OPC(branch)].pops), pc = branch->bytecode_index;
     jit_assert(n_words == 1 || n_words == 2);
     *branch = {};
     branch->attr = n_words == 1 ? OPC_POP : OPC_POP2;

@@ -14,7 +14,6 @@
 #include "ir/processor.h"
 #include "memory/code.h"
 #include "memory/committed_code.h"
-#include "quads/quads.h"
 #include "runtime/runtime.h"
 #include "trace/channels.h"
 
@@ -92,7 +91,6 @@ extern "C" int java_lang_Compiler_start(void **vector) {
     probe_processor();
     print_processor();
     init_committed_code();
-    init_quadruple_opc_table();
     select_pc_lookup();
     init_jit_memory();
     set_up_loaded_classes();
