@@ -10,6 +10,7 @@
 
 #include "host/bytecodes.h"
 #include "host/execution.h"
+#include "host/link_vector.h"
 #include "host/members.h"
 
 namespace host {
@@ -71,6 +72,40 @@ const uint8_t *switch_target(const uint8_t *code, const uint8_t *pc, int32_t key
     return pc + read_s4(operands);
 }
 
+// ---- Long loops of static initialisers. Every other method is compiled at its first call.
+
+struct RunningLoops {
+    static constexpr int UNWATCHED = 2000, WATCHED = 2000, PATIENT = 30000, NEVER = INT32_MAX;
+    int patience;      // backward jumps until they are watched
+    int monitors = 0;  // held by the method
+    int watched = 0;
+    const uint8_t *top = nullptr, *bottom = nullptr;  // the widest loop around the last jump
+
+    explicit RunningLoops(const methodblock *mb)
+        : patience(mb->never_compile == COMPILED_IN_LOOPS_ONLY ? UNWATCHED : NEVER) {}
+
+    // Leaves at a jump of the outermost loop, if that comes round soon: the inner loops are whole then.
+    bool go_on_compiled(methodblock *mb, const uint8_t *pc, const uint8_t *target, bool stack_is_empty) {
+        const bool is_outermost = target <= top && pc >= bottom;
+        if (target > bottom || target < top) top = target;
+        if (pc > bottom) bottom = pc;
+        patience = 1;
+        if (++watched < WATCHED || !(is_outermost || watched > PATIENT) || !stack_is_empty || monitors)
+            return false;
+        patience = NEVER;  // one refusal lasts
+        return can_leave_loop(mb, pc);
+    }
+};
+
+// The interpreted activation has ended: the machine itself calls what is left of the method. Its exceptions
+// have been offered to the method's handlers there.
+void run_compiled_loop(methodblock *mb, const int32_t *locals, MethodResult *result, ExecEnv *ee) {
+    HostFrame frame;
+    push_frame(&frame, ee, &machine_method);
+    host_call(&frame, mb, mb->fb.clazz, mb->nlocals, locals, true, 0, result);
+    pop_frame(&frame);
+}
+
 }  // namespace
 
 void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecEnv *ee) {
@@ -96,6 +131,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
     methodblock *callee;     // for `call`
     Object *receiver;        //
     int length;              //
+    RunningLoops loop(mb);
 
 #define NEXT(n)    \
     {              \
@@ -115,7 +151,13 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
         sp -= (words);                                         \
         NEXT(1)                                                \
     }
-#define BRANCH(taken) NEXT((taken) ? read_s2(pc + 1) : 3)
+#define JUMP(distance)                                            \
+    {                                                             \
+        int offset = (distance);                                  \
+        if (offset < 0 && --loop.patience == 0) goto loop_is_hot; \
+        NEXT(offset)                                              \
+    }
+#define BRANCH(taken) JUMP((taken) ? read_s2(pc + 1) : 3)
 #define CHECK_ELEMENT(p)                                                              \
     if (!get_ref(p)) FAIL("NullPointerException", nullptr)                            \
     if (static_cast<uint32_t>((p)[1]) >= static_cast<uint32_t>(get_ref(p)->length)) { \
@@ -572,9 +614,9 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 sp -= 2;
                 BRANCH(sp[0] <= sp[1])
             case op_goto:
-                NEXT(read_s2(pc + 1))
+                JUMP(read_s2(pc + 1))
             case op_goto_w:
-                NEXT(read_s4(pc + 1))
+                JUMP(read_s4(pc + 1))
             case op_jsr:
                 *sp++ = pc + 3 - code;
                 NEXT(read_s2(pc + 1))
@@ -755,15 +797,28 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
             case op_monitorenter:
                 if (!get_ref(sp - 1)) FAIL("NullPointerException", nullptr)
                 monitor_enter(get_ref(--sp), ee);
+                ++loop.monitors;
                 NEXT(1)
             case op_monitorexit:
                 if (!get_ref(sp - 1)) FAIL("NullPointerException", nullptr)
                 frame.pc = pc;
                 if (!monitor_exit(get_ref(--sp), ee)) goto thrown;
+                --loop.monitors;
                 NEXT(1)
             default:
                 FAIL("InternalError", "unknown instruction")
         }
+
+    loop_is_hot : {
+        const uint8_t *target = pc + (*pc == op_goto_w ? read_s4(pc + 1) : read_s2(pc + 1));
+        if (!loop.go_on_compiled(mb, pc, target, sp == stack)) {
+            pc = target;
+            continue;
+        }
+        pop_frame(&frame);
+        run_compiled_loop(mb, locals, result, ee);
+        return;
+    }
 
     call : {
         sp -= callee->args_size;

@@ -167,7 +167,7 @@ const char release_text[] = "MORAV_G 1.0";
 int version = COMPILER_INTERFACE << 24 | JAVA_VERSION << 16 | MINOR_VERSION;
 int lossless = 1;
 int written[16], written_72;
-void *hooks[16];
+void *hooks[16], *transfer_entry;
 void *nothing;  // behind slots that the compiler reads through and does not use
 alignas(8) char name_table_storage[MONITOR_STORAGE];
 void *name_table_monitor = name_table_storage;
@@ -238,7 +238,7 @@ MachineLink machine_link() {
     m.thread_handler = &thread_handler;
     m.frame_handler = &frame_handler;
     m.find_code = &find_code;
-    m.transfer_entry = &hooks[0];
+    m.transfer_entry = &transfer_entry;
     m.link_native2 = link_no_native;
     m.is_super_call = link_is_super_call;
     m.release = release_text;
@@ -262,6 +262,11 @@ void **link_vector() {
     std::memcpy(vector + FIRST, words, sizeof(void *) * (GAP - FIRST));
     std::memcpy(vector + GAP_END, words + GAP - FIRST, sizeof(void *) * (LINK_VECTOR_SIZE - GAP_END));
     return vector;
+}
+
+bool can_leave_loop(methodblock *mb, const uint8_t *pc) {
+    using Transfer = int VREG(methodblock *, const uint8_t *);
+    return transfer_entry && reinterpret_cast<Transfer *>(transfer_entry)(mb, pc);
 }
 
 // The class-load hook of the compiler tells methods apart by these addresses.

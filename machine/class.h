@@ -52,6 +52,13 @@ struct linenumber {
     uint16_t line;
 };
 
+// Why a method's gates do not compile it.
+enum NeverCompile : uint16_t {
+    NEVER_COMPILED = 1,  // nobody does
+    COMPILED_IN_LOOPS_ONLY =
+        2  // a static initialiser: it runs once, but may go on in compiled code from a loop
+};
+
 struct methodblock {
     fieldblock fb;  // u.offset: slot in the method table, 0 = none; of an interface method its index there
     uint8_t *code;  // writable
@@ -66,7 +73,7 @@ struct methodblock {
     uint16_t args_size;  // argument words, the receiver included
     uint16_t maxstack;
     uint16_t nlocals;
-    uint16_t never_compile;  // non-zero: the gates never compile this method
+    uint16_t never_compile;  // non-zero: the gates never compile this method, see NeverCompile
     void *CompiledCode;
     void *code_info;
     uint32_t compile_status;

@@ -30,7 +30,7 @@ void start_block(scanner &s, int64_t pc) {
 void branch_to(scanner &s, int pc, int32_t offset) {
     jit_assert(pc + offset >= 0 && pc + offset < s.mb->code_length);
     ++(offset > 0 ? s.scan->n_fwd_jmp : s.n_backward);
-    if (pc + offset == 0) s.scan->start_is_target = true;
+    if (pc + offset == s.scan->entry) s.scan->needs_entry_block = true;
     start_block(s, pc + offset);
 }
 
@@ -115,16 +115,24 @@ void start_handler_blocks(scanner &s) {
         start_block(s, std::min(entry.start_pc, last));
         start_block(s, handler);
         start_block(s, end + bytecode_length(mb->code, end));
-        if (handler == 0) s.scan->start_is_target = true;
+        if (handler == s.scan->entry) s.scan->needs_entry_block = true;
     }
 }
 
 }  // namespace
 
+// A running loop is entered where its backward jump leads.
+static int32_t entry_offset(const methodinformation *minfo) {
+    if (!Is_transfer_point_minfo(minfo)) return 0;
+    const uint8_t *jump = minfo->tpentry.code;
+    return jump - minfo->mb->code + (*jump == opc_goto_w ? read_s4(jump + 1) : read_s2(jump + 1));
+}
+
 int find_block_starts(methodinformation *minfo, code_scan *scan) {
     methodblock *mb = minfo->mb;
     print_codefile_minfo(minfo, "Entering 0th path: %s/%s, %s\n", mb->fb.clazz->name, mb->fb.name,
                          mb->fb.signature);
+    scan->entry = entry_offset(minfo);
     scanner s{minfo, mb, scan};
     int n_code = 0;
     for (int pc = 0; pc < mb->code_length;) {
@@ -149,12 +157,13 @@ int find_block_starts(methodinformation *minfo, code_scan *scan) {
     }
     // Each ret becomes a jump that is resolved like a forward one.
     if (scan->single_jsr.convertible) scan->n_fwd_jmp += s.n_ret;
+    if (scan->entry != 0) ++scan->n_fwd_jmp;
     start_handler_blocks(s);
     if (mb->code_length > 0) start_block(s, 0);
 
-    int n_bb = 2 + s.n_invoke + scan->start_is_target;
+    int n_bb = 2 + s.n_invoke + scan->needs_entry_block;
     for (int i = 0; i < bit_words(mb->code_length); ++i) n_bb += __builtin_popcount(scan->bv_bbstart[i]);
-    minfo->n_code = n_code + scan->start_is_target;
+    minfo->n_code = n_code + scan->needs_entry_block;
     minfo->n_jmp_table = s.n_jmp_table;
     minfo->n_bb = n_bb;
     minfo->n_loops = minfo->loop_table_size = s.n_backward;
@@ -222,7 +231,7 @@ void mark_reachable_blocks(const methodinformation *minfo, code_scan *scan) {
     for (int i = 0; i < mb->exception_table_length; ++i) {
         push(w, std::min(mb->exception_table[i].handler_pc, mb->code_length - 1));
     }
-    push(w, 0);
+    push(w, scan->entry);
     while (w.depth > 0) {
         int pc = w.stack[--w.depth];
         jit_assert(get_bit(scan->bv_bbstart, pc));

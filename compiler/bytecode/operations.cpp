@@ -281,11 +281,6 @@ void translate_dup(traversal &t, int pc) {
 
 // ---- Jumps
 
-void add_forward_jump(traversal &t, int bb, int index) {
-    jit_assert(t.n_forward < t.scan.n_fwd_jmp);
-    t.forward[t.n_forward++] = {bb, index};
-}
-
 void note_transfer_point(traversal &t, int pc, bbattribute *target) {
     transfer_point &tp = t.minfo->tpentry;
     tp = {t.code + pc, t.bb, target, 0, {0, 0}, -1};
@@ -484,6 +479,11 @@ int translate_special(traversal &t, int pc) {
 }
 
 }  // namespace
+
+void add_forward_jump(traversal &t, int bb, int index) {
+    jit_assert(t.n_forward < t.scan.n_fwd_jmp);
+    t.forward[t.n_forward++] = {bb, index};
+}
 
 int translate(traversal &t, int pc) {
     while (t.code[pc] == opc_being_rewritten) sched_yield();

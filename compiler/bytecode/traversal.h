@@ -39,6 +39,9 @@ struct traversal {
 // The next record of the block, cleared but for opcode, type nibble and bytecode offset.
 cattr *add_cattr(traversal &t, int pc, Opcode opc, int type = 0);
 
+// The record's target is resolved once all blocks exist.
+void add_forward_jump(traversal &t, int bb, int index);
+
 // Translates the instruction at pc. Returns the bytes it took, those of instructions folded into it included;
 // 0: the method cannot be compiled.
 int translate(traversal &t, int pc);

@@ -1,7 +1,8 @@
 // The walk over a method's bytecode that makes its blocks and operations, and pass 1 as a whole.
 //
 // Unreachable code makes no blocks. When something jumps to the first instruction, an empty block stands
-// before it: block 1 is entered once, since later passes put the copies of register arguments there.
+// before it: block 1 is entered once, since later passes put the copies of register arguments there. When a
+// running loop is entered, block 1 leads there, and what lies before the loop is unreachable.
 
 #include <algorithm>
 
@@ -63,9 +64,14 @@ static int skip_unreachable(traversal &t, int pc) {
 
 static bool walk(traversal &t) {
     const int length = t.mb->code_length;
-    if (t.scan.start_is_target) {
+    if (t.scan.needs_entry_block) {
         begin_block(t, 1);
-        add_cattr(t, -1, OPC_OTHERS, OTHERS_OP_NOP);
+        if (t.scan.entry == 0) {
+            add_cattr(t, -1, OPC_OTHERS, OTHERS_OP_NOP);
+        } else {
+            add_cattr(t, -1, OPC_GOTO)->op1 = t.scan.entry;
+            add_forward_jump(t, t.bb_no, 0);
+        }
     }
     for (int pc = 0; pc < length;) {
         if (get_bit(t.scan.bv_bbstart, pc)) {

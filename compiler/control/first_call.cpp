@@ -42,9 +42,10 @@ static Outcome attempt(methodinformation *minfo, ExecEnv *ee, int level, void *r
 
 // Who walks the stack must find the code's owner before anybody can enter the code.
 static void install(committed_code *record, methodblock *mb, const compile_frame *frame,
-                    bool transfer_point) {
+                    void *transfer_point) {
     register_committed_code(record, mb, frame->code_start, frame->code_end);
     mb->compile_status |= transfer_point ? MBSTATUS_COMPILED | MBSTATUS_TRANSFER_ENTRY : MBSTATUS_COMPILED;
+    static_cast<code_info *>(mb->code_info)->transfer_point = transfer_point;
     mb->CompiledCode = frame->entry;
     std::atomic_thread_fence(std::memory_order_release);  // who sees the mark calls the code, without a lock
     mb->fb.access |= ACC_MACHINE_COMPILED;
@@ -74,6 +75,7 @@ static void print_history(const methodblock *mb, const methodinformation *minfo,
 static methodinformation new_record(methodblock *mb, void *transfer_point) {
     methodinformation minfo{};
     minfo.mb = mb;
+    minfo.args_size = transfer_point ? mb->nlocals : mb->args_size;
     minfo.tpentry.code = static_cast<const uint8_t *>(transfer_point);
     minfo.tpentry.index = -1;
     if (transfer_point) minfo.method_attrib = MATTR_TRANSFER_POINT;
@@ -114,7 +116,7 @@ static void give_to_interpreter(methodblock *mb) {
     jit_assert(!is_compiled(mb));
     set_interpreter_invoker(mb);
     redirect_gate_to_vm_invoker(mb);
-    mb->never_compile = 1;
+    mb->never_compile = NEVER_COMPILED;
 }
 
 static bool is_switched_off(const methodblock *mb) {
@@ -146,8 +148,7 @@ static int compile_or_give_up(methodblock *mb, ExecEnv *ee, void *transfer_point
 static int may_enter(const methodblock *mb, void *transfer_point) {
     if (!transfer_point) return 0;
     if (!Is_with_MMI_tp_entry_mb(mb)) return 1;
-    auto *entry = static_cast<void **>(static_cast<code_info *>(mb->code_info)->transfer_entry);
-    return entry && entry[0] == transfer_point ? 0 : 1;
+    return static_cast<code_info *>(mb->code_info)->transfer_point == transfer_point ? 0 : 1;
 }
 
 static bool refuses_transfer(const methodblock *mb) {
@@ -167,7 +168,7 @@ extern "C" int jit_fast_compile(methodblock *mb, ExecEnv *ee, void *transfer_poi
     int result;
     if (is_compiled(mb))  // while this thread waited
         result = may_enter(mb, transfer_point);
-    else if (mb->never_compile)
+    else if (mb->never_compile == NEVER_COMPILED || (mb->never_compile && !transfer_point))
         result = 1;
     else
         result = compile_or_give_up(mb, ee, transfer_point, rejit);

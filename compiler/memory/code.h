@@ -54,7 +54,7 @@ struct code_info {
     uint8_t gates[20];  // stubs that push the method block and jump into the runtime, see runtime/gates
     uint32_t reserved;
     rejit_list **rejit;    // null: no patchable calls
-    void *transfer_entry;  // where the interpreter may enter a running loop, or 0
+    void *transfer_point;  // the backward jump at which the interpreter may go over into the code, or 0
     code_info *next;       // of the class's next method
 };
 

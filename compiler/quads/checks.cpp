@@ -14,6 +14,9 @@ void emit_null_check(Expansion &x, int slot, bool explicit_test) {
 
 void emit_class_check(Expansion &x, ClassClass *cb, int flags2) {
     if (is_initialized(cb)) return;
+    // What a loop of a static initialiser goes over into runs in that activation alone: within the
+    // initialisation.
+    if (Is_transfer_point_minfo(x.minfo) && cb == x.minfo->mb->fb.clazz) return;
     cattr *check = emit_copy(x, OPC_CLSINITIALIZE);
     check->quadruple.imm32 = reinterpret_cast<intptr_t>(cb);
     check->quadruple.quad_flags2 |= flags2;

@@ -8,7 +8,7 @@
 
     .intel_syntax noprefix
     .text
-    .globl jit_fast_compile_stub, gate_code, bp_gate_code, interpreted_call
+    .globl jit_fast_compile_stub, mmi2jit_transfer_entry, gate_code, bp_gate_code, interpreted_call
 
 // The compiler runs on this stack: let it grow now, while nothing is held.
 #define PROBE_STACK \
@@ -39,6 +39,16 @@ jit_fast_compile_stub:
     pop edx
     pop eax
     pop ebp
+    ret
+
+// A request from a running loop. In: eax method block, edx the loop's backward jump.
+mmi2jit_transfer_entry:
+    push esi
+    mov esi, edx
+    call jit_fast_compile_stub
+    sete al
+    movzx eax, al
+    pop esi
     ret
 
 // The same for a call from compiled code. Goes on in the new code, or in the interpreter when there is none.

@@ -54,7 +54,7 @@ void gen_gate_routine(methodblock *mb) {
     print_codefile("generated codesize = %d\n", static_cast<int>(end - gate));
     jit_assert(end - gate <= Gate_Code_Size);
 
-    info->transfer_entry = nullptr;
+    info->transfer_point = nullptr;
     mb->fb.access &= ~ACC_MACHINE_COMPILED;
     mb->CompiledCode = gate + GATE_STUB;
 }

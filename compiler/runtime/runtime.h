@@ -29,8 +29,10 @@ const uint16_t *get_fpu_control_words();  // 53 bits to nearest, to zero; 24 bit
 // ---- Entries given to the machine. Hand-written: use their addresses only.
 extern "C" {
 void jit_fast_compile_stub();  // hook_compile: eax method block, esi transfer point or 0; zero flag: compiled
-// transfer_entry; address 0 while no running loop can be entered
-__attribute__((weak)) void mmi2jit_transfer_entry();
+// transfer_entry. The interpreter is about to take the backward jump at `pc` of a running method, with an
+// empty operand stack and no monitor held. 1: the method's invoker goes on there; it takes all locals for
+// arguments.
+VREG int mmi2jit_transfer_entry(methodblock *mb, const uint8_t *pc);
 int jit_thread_exception_handler(ExceptionReport *, Registration *, ExceptionContext *);
 int jit_frame_sehr_handler(ExceptionReport *, Registration *, ExceptionContext *);  // also in compiled frames
 }

@@ -22,6 +22,9 @@ static void init_local_var_tbl_from_sig(const methodinformation *minfo, local_en
         else
             local++->attrib |= LREG_NOT_BOOLEAN;
     }
+    // A running loop brings all locals along.
+    for (int i = 0; i < minfo->nlocals && Is_transfer_point_minfo(minfo); i++)
+        table[i].attrib |= LREG_NOT_BOOLEAN;
 }
 
 static void make_block_records(methodinformation *minfo, local_entry *method_table) {

@@ -26,7 +26,7 @@ static void print_history(const char *what, const ClassClass *cb) {
 static void set_up_method(methodblock *mb) {
     mb->compile_status = 0;
     if (std::strcmp(mb->fb.name, "<clinit>") == 0)
-        mb->never_compile = 1;
+        mb->never_compile = COMPILED_IN_LOOPS_ONLY;
     else
         set_first_call_invoker(mb);
     gen_gate_routine(mb);

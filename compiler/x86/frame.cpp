@@ -28,7 +28,7 @@ static int n_frame_locals(const inst_attr *ia) {
 }
 
 int get_frame_size(const inst_attr *ia) {
-    return getFrameSizeWithoutLocals(ia) + 4 * (n_frame_locals(ia) - ia->mb->args_size);
+    return getFrameSizeWithoutLocals(ia) + 4 * (n_frame_locals(ia) - ia->minfo->args_size);
 }
 
 // ================ Entries
@@ -153,7 +153,7 @@ static const char *fixed_part_name(int size) {
 int gen_frame_allocate(inst_attr *ia) {
     const uint8_t *cp_start = ia->CP;
     const int counted = ia->byte_count;
-    const int size = get_frame_size(ia), args_size = ia->mb->args_size;
+    const int size = get_frame_size(ia), args_size = ia->minfo->args_size;
     const int full_size = size + 4 * (ia->minfo->nlocals - ia->n_spilled_locals);
     print_codefile_ia(ia, "-- gen_frame_allocate starts...\n");
     print_codefile_ia(ia, "-- FRAME_SIZE = %d(%x)  reduced from %d(%x)\n", size, size, full_size, full_size);

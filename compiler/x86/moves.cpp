@@ -24,7 +24,7 @@ static void count_use(inst_attr *ia, int local) {
 
 int local_index_to_c_ofst(inst_attr *ia, int local, bool is_two_word) {
     jit_assert(0 <= local && local + is_two_word < ia->minfo->nlocals);
-    const int args_size = ia->mb->args_size, size = is_two_word ? 8 : 4;
+    const int args_size = ia->minfo->args_size, size = is_two_word ? 8 : 4;
     if (local < args_size) return 4 * (args_size - local) + 4 - size;
     int index = local;
     if (ia->pass == 1) {
@@ -42,7 +42,7 @@ int stack_index_to_c_ofst(const inst_attr *ia, int slot, bool is_two_word) {
 }
 
 void assign_spill_slots(inst_attr *ia) {
-    const int n_locals = ia->minfo->nlocals, args_size = ia->mb->args_size;
+    const int n_locals = ia->minfo->nlocals, args_size = ia->minfo->args_size;
     ia->n_spilled_locals = args_size;
     for (int i = args_size; i < n_locals; ++i)
         if (ia->spill_table[i].count) ia->spill_table[i].slot = ia->n_spilled_locals++;

@@ -28,6 +28,7 @@ struct codegen_context {
         code = static_cast<uint8_t *>(
             mmap(nullptr, CODE_SIZE, PROT_READ | PROT_WRITE | PROT_EXEC, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
         minfo.mb = ia.mb = machine.add_method("T", "m", signature);
+        minfo.args_size = minfo.mb->args_size;
         ia.mb->fb.access = ACC_STATIC;
         minfo.wsid = wmem_create();
         minfo.code_file = stream;

@@ -52,6 +52,7 @@ static void emit_max(inst_attr *ia, int n_locals) {
 static void *generate(codegen_context &c, methodblock *mb, int frame_size, uint8_t saved) {
     inst_attr *ia = &c.ia;
     ia->mb = c.minfo.mb = mb;
+    c.minfo.args_size = mb->args_size;
     ia->md.callee_saved = saved;
     ia->md.n_callee_saved = __builtin_popcount(saved);
     const int n_locals = frame_size / 4 - ia->md.n_callee_saved;

@@ -1,0 +1,192 @@
+// run:
+// run: VORL_COMPILEOPT=NBCOPT
+// run: VORL_COMPILEOPT=NSCHEDULE
+// compiles: LongInit.*<clinit> 9
+//
+// Loops of static initialisers are entered in their middle by compiled code: locals of all kinds come along, handlers
+// catch, exceptions leave, other classes start, and who waits for the class goes on.
+
+public class LongInitializers {
+    static class Sums {
+        static int i;
+        static long l;
+        static double d;
+        static String text;
+
+        static {
+            int a = 1, last = 0;
+            long b = 1L << 40;
+            float f = 0.5f;
+            double g = 1e-3;
+            String s = "none";
+            int[] table = new int[7];
+            for (int k = 0; k < 20000; k++) {
+                a = a * 31 + k;
+                b += a;
+                f = f * 0.5f + (k & 3);
+                g += f;
+                table[k % 7] += k;
+                if (k % 9999 == 0) s = s + k;
+                last = k;
+            }
+            i = a + last + table[3];
+            l = b;
+            d = g;
+            text = s;
+        }
+    }
+
+    static class Nested {
+        static int[][] rows = new int[60][];
+        static int n;
+
+        static {
+            for (int i = 0; i < rows.length; i++) {
+                rows[i] = new int[i];
+                for (int j = 0; j < i; j++)
+                    for (int k = 0; k < 10; k++) rows[i][j] += (i * j) ^ k;
+            }
+            while (true) {
+                int sum = 0;
+                for (int i = 0; i < rows.length; i++)
+                    for (int j = 0; j < rows[i].length; j++) sum += rows[i][j];
+                n = n * 7 + sum;
+                if (++rows[59][0] > 40) break;
+            }
+        }
+    }
+
+    static class Catches {
+        static int caught, finished;
+
+        static {
+            int[] a = new int[100];
+            for (int k = 0; k < 10000; k++) {
+                try {
+                    a[k % 101]++;
+                } catch (ArrayIndexOutOfBoundsException e) {
+                    caught += Integer.parseInt(e.getMessage());
+                } finally {
+                    finished++;
+                }
+            }
+        }
+    }
+
+    static class Throws {
+        static int reached;
+        static int zero;
+
+        static {
+            for (int k = 10000; k >= 0; k--) {
+                reached = k;
+                zero += 10 / k;
+            }
+        }
+    }
+
+    static class Late {
+        static int started = ++Starts.order;
+        static int value(int k) { return started + k; }
+    }
+
+    static class Starts {
+        static int order;
+        static int sum;
+
+        static {
+            for (int k = 0; k < 9000; k++)
+                if (k > 8000) sum += Late.value(k) + order;
+        }
+    }
+
+    static class Waited {
+        static int n;
+
+        static {
+            for (int k = 0; k < 300000; k++) n += k & 5;
+        }
+    }
+
+    static class Kinds {  // one slot, first an int, then a double
+        static double sum;
+
+        static {
+            for (int k = 0; k < 5000; k++) sum += k;
+            for (double x = 0; x < 5000; x += 0.5) sum -= x;
+        }
+    }
+
+    static class Bottom {  // the backward jump is a plain one, and the test stands in the middle
+        static int n;
+
+        static {
+            int k = 0;
+            do {
+                n += 3;
+                if (k > 7000) continue;
+                n ^= k;
+            } while (++k < 9000);
+            for (;;) {
+                n--;
+                if ((n & 0x3fff) == 5) break;
+            }
+        }
+    }
+
+    static class Locked {
+        static int n;
+
+        static {
+            synchronized (LongInitializers.class) {
+                for (int k = 0; k < 9000; k++) n += k;
+            }
+            for (int k = 0; k < 9000; k++)
+                synchronized (LongInitializers.class) {
+                    n ^= k;
+                }
+        }
+    }
+
+    static void trace(Throwable t) {
+        java.io.ByteArrayOutputStream bytes = new java.io.ByteArrayOutputStream();
+        t.printStackTrace(new java.io.PrintStream(bytes));
+        String text = bytes.toString();
+        for (int from = 0, end; (end = text.indexOf('\n', from)) >= 0; from = end + 1) {
+            int place = text.indexOf('(', from);  // only interpreted frames know their lines
+            System.out.println(text.substring(from, place < 0 || place > end ? end : place));
+        }
+    }
+
+    public static void main(String[] args) throws InterruptedException {
+        System.out.println(Sums.i + " " + Sums.l + " " + Sums.d + " " + Sums.text);
+        System.out.println(Nested.n);
+        System.out.println(Catches.caught + " " + Catches.finished);
+        try {
+            System.out.println(Throws.reached);
+        } catch (ExceptionInInitializerError e) {
+            trace(e.getException());
+        }
+        try {
+            System.out.println(Throws.reached);
+        } catch (NoClassDefFoundError e) {
+            System.out.println(e);
+        }
+        System.out.println(Starts.sum + " " + Starts.order);
+
+        final int[] seen = new int[4];
+        Thread[] threads = new Thread[4];
+        for (int i = 0; i < 4; i++) {
+            final int me = i;
+            threads[i] = new Thread() {
+                public void run() { seen[me] = Waited.n; }
+            };
+            threads[i].start();
+        }
+        for (int i = 0; i < 4; i++) {
+            threads[i].join();
+            System.out.println(seen[i]);
+        }
+        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n);
+    }
+}
