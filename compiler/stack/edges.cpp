@@ -48,6 +48,18 @@ bbattribute *add_block(methodinformation *minfo, const bbattribute *like) {
     return minfo->bb_table[add_blocks(minfo, 1, like)];
 }
 
+bbattribute *add_entry_block(methodinformation *minfo) {
+    bbattribute *entry = minfo->bb_table[0], *bb = add_block(minfo, minfo->bb_table[1]);
+    bb->attr = 0;
+    bb->try_region_no = -1;
+    bb->code = new_operations(minfo, bb->n_code = 1);
+    remove_record(bb->code[0]);
+    set_successors(minfo, bb, {entry->fwd_entry[0]});
+    entry->fwd_entry[0] = bb->bb_id;
+    add_cins_list(minfo, 0, bb->bb_id, bb->bb_id, 0);
+    return bb;
+}
+
 void set_successors(methodinformation *minfo, bbattribute *bb, std::initializer_list<int> to) {
     bb->n_fwd_entry = to.size();
     bb->fwd_entry = wmem_new<int32_t>(minfo->wsid, to.size());

@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Random methods, interpreted and compiled: they must agree.
 
-    compare.py [--level LEVEL] [--seeds FIRST-LAST] [--methods N] [--size N] [--build FOLDER] [--write FOLDER] [--no-shrink]
+    compare.py [--level LEVEL] [--seeds FIRST-LAST] [--methods N] [--size N] [--build FOLDER] [--program FILE]
+               [--write FOLDER] [--no-shrink]
 
 Each seed is a class of N methods, G1:0 the first method of seed 1. A method fails when its checksum differs, when the compiler
 reports a failed assertion or a lower level, and when the machine dies over it; the first that fails is cut down and printed.
@@ -34,8 +35,9 @@ CLASSES_A_RUN = 8
 class Machine:
     """Compiles and runs generated classes in a folder of their own."""
 
-    def __init__(self, build, folder):
+    def __init__(self, build, folder, compiled=None):
         self.program, self.library, self.folder = build / "morav", build / "classes", folder
+        self.compiled = build / compiled if compiled else self.program
         shutil.rmtree(folder, ignore_errors=True)
         folder.mkdir(parents=True)
 
@@ -75,7 +77,7 @@ class Machine:
             status, expected, err = run([self.program, "-int", *arguments], timeout=timeout)
             if status:
                 return "fails interpreted", tail(err)
-            status, out, err = run([self.program, *arguments], timeout=timeout)
+            status, out, err = run([self.compiled, *arguments], timeout=timeout)
         except Failure as failure:
             return "hangs", str(failure)
         if complains(err):
@@ -91,7 +93,7 @@ class Machine:
 
 def check_batch(options, chosen, seeds):
     """Answers the failures among these seeds' methods."""
-    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}")
+    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}", options.program)
     texts = {
         f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}")
         for seed in seeds
@@ -133,6 +135,7 @@ def main():
     parser.add_argument("--methods", type=int, default=100)
     parser.add_argument("--size", type=int, default=8, help="most statements at the top of a method")
     parser.add_argument("--build", type=Path, default=ROOT / "build/debug")
+    parser.add_argument("--program", help="in the build, what runs the compiled half in place of the machine")
     parser.add_argument("--write", type=Path)
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
@@ -157,7 +160,7 @@ def main():
         seed, method = map(int, item[1:].split(":"))
         tree = write_class(seed, options.methods, chosen, options.size)
         print(
-            f"\n{item}, cut down:\n{shrink(tree, method, kind, Machine(options.build, options.scratch / 'shrink'))}"
+            f"\n{item}, cut down:\n{shrink(tree, method, kind, Machine(options.build, options.scratch / 'shrink', options.program))}"
         )
     shutil.rmtree(options.scratch, ignore_errors=True)
     print(f"{len(seeds) * options.methods - len(failures)} passed, {len(failures)} failed")
