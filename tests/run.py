@@ -22,7 +22,8 @@ from pathlib import Path
 from machine import ROOT, Failure, complains, run, tail
 
 TESTS = ROOT / "tests"
-# Level, seeds with hundred methods each, and how they are compiled: as usual, at the lower levels, for older processors.
+# Level, seeds with hundred methods each, and how they are compiled: as usual, at the lower levels, for older processors,
+# copied and entered in the copy.
 RANDOM_METHODS = [
     ("ints", "1-4", []),
     ("all", "1-4", []),
@@ -31,6 +32,8 @@ RANDOM_METHODS = [
     ("all", "7", ["VORL_PROCESSOR_TYPE=5"]),
     ("all", "8", ["VORL_PROCESSOR_TYPE=4", "VORL_COMPILEOPT=SCHEDULE"]),
     ("all", "9", ["VORL_COMPILEOPT=NSCHEDULE"]),
+    ("all", "10-11", [], "unit/test_copied_blocks"),
+    ("all", "12", ["VORL_COMPILEOPT=NBBRENUMBERING"], "unit/test_copied_blocks"),
 ]
 
 
@@ -160,7 +163,7 @@ def main():
     jobs = [(path.name, test_unit, [path]) for path in unit]
     jobs += [
         (
-            " ".join(["random", level, *variables]),
+            " ".join(["random", level, *variables, *program]),
             test_random,
             (
                 variables,
@@ -174,10 +177,11 @@ def main():
                     "--seeds",
                     seeds,
                     "--no-shrink",
+                    *(["--program", *program] if program else []),
                 ],
             ),
         )
-        for level, seeds, variables in RANDOM_METHODS
+        for level, seeds, variables, *program in RANDOM_METHODS
     ]
     stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "30"]
     jobs.append(("stress", test_unit, stress))

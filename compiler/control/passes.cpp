@@ -6,10 +6,13 @@
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "slots/slots.h"
+#include "stack/stack.h"
 #include "trace/trace.h"
 #include "sequences/generate.h"
 
 static bool bytecode_to_blocks(Attempt &a) { return JITTraverseNativeCode(a.minfo, a.ee, 0) != 0; }
+
+static bool optimize_blocks(Attempt &a) { return gencode_optimization(a.minfo) != 0; }
 
 static bool simulate_operand_stack(Attempt &a) {
     dump_codeattr(a.minfo, trace_channel[TRACE_GEN]);
@@ -45,15 +48,16 @@ static bool generate_code(Attempt &a) {
 
 // clang-format off
 static constexpr Pass passes[] = {
-    {"blocks",  1,               bytecode_to_blocks},      // bytecode becomes blocks of operations in stack form
-    {"stack",   3,               simulate_operand_stack},  // every word of the operand stack gets a place
-    {"expand",  3,               expand_operations},       // checks, argument copies, dispatch become operations
-    {"depth",   3,               measure_stacks},          // the deepest operand stacks
-    {"quads",   3,               blocks_to_quadruples},    // explicit operands, and the passes over them
-    {"regions", 3,               mark_regions},            // loops and tiles learn what their blocks hold
-    {"listing", 3,               list_quadruples},
-    {"layout",  3,               lay_out_rare_paths},      // rare blocks go behind all others
-    {"code",    CODE_GENERATION, generate_code},           // machine code
+    {"blocks",   1,               bytecode_to_blocks},      // bytecode becomes blocks of operations in stack form
+    {"optimize", 2,               optimize_blocks, true},   // inlining, loops, analyses of the stack form
+    {"stack",    3,               simulate_operand_stack},  // every word of the operand stack gets a place
+    {"expand",   3,               expand_operations},       // checks, argument copies, dispatch become operations
+    {"depth",    3,               measure_stacks},          // the deepest operand stacks
+    {"quads",    3,               blocks_to_quadruples},    // explicit operands, and the passes over them
+    {"regions",  3,               mark_regions},            // loops and tiles learn what their blocks hold
+    {"listing",  3,               list_quadruples},
+    {"layout",   3,               lay_out_rare_paths},      // rare blocks go behind all others
+    {"code",     CODE_GENERATION, generate_code},           // machine code
 };
 // clang-format on
 

@@ -45,7 +45,8 @@ int add_blocks(methodinformation *minfo, int n, const bbattribute *like) {
 }
 
 bbattribute *add_block(methodinformation *minfo, const bbattribute *like) {
-    return minfo->bb_table[add_blocks(minfo, 1, like)];
+    const int number = add_blocks(minfo, 1, like);  // may move the table
+    return minfo->bb_table[number];
 }
 
 bbattribute *add_entry_block(methodinformation *minfo) {

@@ -3,7 +3,7 @@
 //
 //     test_copied_blocks [-cp PATH CLASS [ARG...]]
 //
-// Without arguments it runs one of the test programs. The random methods run here, too.
+// Without arguments it runs a test program that fails by itself. Some of the random methods run here, too.
 
 #include "control/driver.h"
 #include "java_machine.h"
@@ -11,7 +11,8 @@
 
 namespace {
 
-std::vector<std::string> command;
+std::vector<std::string> command = {"Corners"};
+bool is_test = true;
 
 // The handlers stay; they lead back into what was copied.
 bool enter_copy(Attempt &a) {
@@ -21,7 +22,7 @@ bool enter_copy(Attempt &a) {
     bbattribute *entry = add_entry_block(minfo);
     const int copy = duplicate_method(minfo, {.from = minfo, .place = first});
     set_successors(minfo, entry, {copy});
-    add_cins_list(minfo, last, copy, minfo->n_bb - 2, a.minfo->mb->code_length & 1);
+    add_cins_list(minfo, last, copy, minfo->n_bb - 2, minfo->mb->code_length & 1);
     put_blocks_in_order(minfo);
     return true;
 }
@@ -38,15 +39,16 @@ int run_class(ExecEnv *ee) {
     for (size_t i = 1; i < command.size(); ++i) arguments.push_back(command[i].c_str());
     const bool returned = host::run_main(command[0].c_str(), arguments.size(), const_cast<char **>(arguments.data()), ee);
     if (Object *exception = host::take_exception(ee)) host::print_uncaught(exception, ee);
-    return !returned;
+    if (!is_test) return !returned;
+    CHECK(returned);
+    return finish();
 }
 
 }  // namespace
 
 int main(int argc, char **argv) {
-    std::string path;
-    int i = 1;
-    if (argc > 3 && !std::strcmp(argv[1], "-cp")) path = argv[2], i = 3;
-    command.assign(argv + i, argv + argc);
-    run_in_machine<run_class>(path);
+    if (argc < 4 || std::strcmp(argv[1], "-cp")) run_in_machine<run_class>();
+    is_test = false;
+    command.assign(argv + 3, argv + argc);
+    run_in_machine<run_class>(argv[2]);
 }
