@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "bytecode/front_end.h"
+#include "ir/signature.h"
 #include "machine/link_vector.h"
 
 namespace {
@@ -142,15 +143,9 @@ char sig_return_type(const char *signature) {
 }
 
 int sig_args_size(const methodinformation *minfo, const char *signature) {
-    jit_assert(signature != nullptr && *signature == '(');
     print_debugfile_minfo(minfo, "sig=%s, ", signature);
     int size = 0;
-    for (const char *p = signature + 1; *p != ')'; ++p) {
-        size += *p == 'J' || *p == 'D' ? 2 : 1;
-        while (*p == '[') ++p;
-        if (*p == 'L') p = std::strchr(p, ';');
-        jit_assert(p != nullptr && std::strchr("BCDFIJSZ;", *p) != nullptr && *p != 0);
-    }
+    for (char type : parameters(signature)) size += 1 + is_wide_type(type);
     print_debugfile_minfo(minfo, "size=%d\n", size);
     return size;
 }

@@ -90,7 +90,7 @@ static void apply_sub_option(methodinformation *m) {
     }
 }
 
-static void set_options(methodinformation *m, int level) {
+void set_options(methodinformation *m, int level) {
     if (option_word_a & A_NBCOPT) {
         m->method_attrib |= MATTR_NO_OPTIMIZE;
         switch_all_off(m);

@@ -29,6 +29,8 @@ enum AttemptResult { ATTEMPT_DONE = 0, ATTEMPT_FAILED = 1 };
 // AttemptAbandoned.
 AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit);
 
+void set_options(methodinformation *minfo, int level);  // what this method gets at this level
+
 void log_channels(methodinformation *minfo);  // the method's copies of the channels: open when it is traced
 
 // ---- steps.cpp

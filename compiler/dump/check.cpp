@@ -142,16 +142,13 @@ void check_bb_table(const methodinformation *minfo) {
 // ---- Quadruple form
 
 static void check_operand(const methodinformation *minfo, const dunit *operand) {
-    if (!is_local_dunit(operand)) return;
-    jit_assert(Get_type_dunit(operand) != QTYPE_NONE);
-    jit_assert(data_dunit(operand) + IS_2WORD(Get_type_dunit(operand)) < minfo->nlocals);
+    jit_assert(!is_local_dunit(operand) || Get_type_dunit(operand) != QTYPE_NONE);
+    jit_assert(words_of(operand).end() <= minfo->nlocals);
 }
 
 static void check_operations(const methodinformation *minfo, const bbattribute *bb) {
     const cattr *last = nullptr;
-    for (int i = 0; i < bb->n_code; ++i) {
-        cattr *c = bb->code[i];
-        if (Get_REMOVED(c)) continue;
+    for (cattr *c : operations(bb)) {
         jit_assert(!last || !Is_branch_cattr(last));  // nothing stands behind a branch
         last = c;
         check_operand(minfo, dest_cattr(c));

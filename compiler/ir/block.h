@@ -140,6 +140,27 @@ inline cattr **terminator_of(const bbattribute *bb) {
     return nullptr;
 }
 
+// for (cattr *c : operations(bb)): without the removed ones. Each may be removed on the way.
+struct operations {
+    explicit operations(const bbattribute *bb) : first(bb->code), last(bb->code + bb->n_code) {}
+    struct iterator {
+        cattr **at, **last;
+        void skip() {
+            while (at != last && Get_REMOVED(*at)) ++at;
+        }
+        cattr *operator*() const { return *at; }
+        iterator &operator++() { return ++at, skip(), *this; }
+        bool operator!=(const iterator &other) const { return at != other.at; }
+    };
+    iterator begin() const {
+        iterator i{first, last};
+        i.skip();
+        return i;
+    }
+    iterator end() const { return {last, last}; }
+    cattr **first, **last;
+};
+
 inline bool Is_attr_bbattr(const bbattribute *bb, uint32_t bits) { return bb->attr & bits; }
 inline bool Is_inloop_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_WITHIN_LOOP; }
 inline bool Is_invalidloop_bbattr(const bbattribute *bb) { return bb->attr & BBATTR_WITHIN_INVALID_LOOP; }

@@ -91,6 +91,19 @@ inline bool is_local_dunit(const dunit *p) { return Get_memclass_dunit(p) == MC_
 inline bool is_literal(MemClass memclass) { return memclass >= MC_POS_LITERAL && memclass <= MC_IMM_LITERAL; }
 inline bool is_literal(const dunit *p) { return is_literal(Get_memclass_dunit(p)); }
 
+
+// The locals that an operand covers: none, one, or two for a long or double.
+struct LocalWords {
+    int first, n;
+    int end() const { return first + n; }
+    bool has(int local) const { return first <= local && local < end(); }
+    bool overlap(LocalWords other) const { return first < other.end() && other.first < end(); }
+};
+inline LocalWords words_of(const dunit *p) {
+    if (!is_local_dunit(p)) return {0, 0};
+    return {data_dunit(p), 1 + IS_2WORD(Get_type_dunit(p))};
+}
+
 inline void set_memclass(unit &u, MemClass memclass) { u.tag = (u.tag & ~TAG_MEMCLASS) | memclass; }
 inline void set_type(unit &u, QuadType type) { u.tag = (u.tag & ~TAG_TYPE) | type << 4; }
 

@@ -9,10 +9,10 @@
 #include "trace/trace.h"
 
 int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits) {
-    const int words = set_words(nbits);
+    const int words = bit_words(nbits);
     if (words < 1) return 1;
     if (!std::equal(a, a + words - 1, b)) return 0;
-    const uint32_t used = nbits % 32 ? ~0u << (32 - nbits % 32) : ~0u;
+    const uint32_t used = nbits % 32 ? ~(~0u << nbits % 32) : ~0u;
     return ((a[words - 1] ^ b[words - 1]) & used) == 0;
 }
 
@@ -21,7 +21,7 @@ int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits) {
 int Alloc_DataFlow_V(methodinformation *minfo, void *, FlowT *flow, int count, const uint32_t *nbits) {
     constexpr uint64_t MAX_BYTES = 0x40000;
     if (*nbits <= 32) return 1;
-    const uint64_t words = set_words(*nbits);
+    const uint64_t words = bit_words(*nbits);
     if (16 * words * count > MAX_BYTES) return 0;
     uint32_t *vector = wmem_new<uint32_t>(minfo->wsid_local, 4 * words * count);
     for (FlowT *f = flow; f != flow + count; f++)
@@ -134,13 +134,13 @@ enum Meet { MEET_AND, MEET_OR };
 
 static void transfer(uint32_t *to, const uint32_t *from, const FlowT &flow, int nbits) {
     const uint32_t *gen = set_of(flow.gen, nbits), *kill = set_of(flow.kill, nbits);
-    for (int i = 0; i < set_words(nbits); i++) to[i] = (from[i] & ~kill[i]) | gen[i];
+    for (int i = 0; i < bit_words(nbits); i++) to[i] = (from[i] & ~kill[i]) | gen[i];
 }
 
 static int backward_equation(methodinformation *minfo, const uint32_t *jsr_live, FlowT *flow, int id,
                              EqnT *eqn, Meet how) {
     const bbattribute *bb = a_bb_minfo(minfo, id);
-    const int nbits = eqn->nbits, n = set_words(nbits);
+    const int nbits = eqn->nbits, n = bit_words(nbits);
     uint32_t *in = set_of(flow[id].in, nbits), *out = set_of(flow[id].out, nbits),
              *old = set_of(flow[0].in, nbits);
     std::copy(in, in + n, old);
@@ -166,7 +166,7 @@ int Equation_Backward_Or(methodinformation *minfo, void *pass, FlowT *flow, int 
 
 int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, EqnT *eqn) {
     const bbattribute *bb = a_bb_minfo(minfo, id);
-    const int nbits = eqn->nbits, n = set_words(nbits);
+    const int nbits = eqn->nbits, n = bit_words(nbits);
     uint32_t *out = set_of(flow[id].out, nbits), *old = set_of(flow[0].out, nbits);
     std::copy(out, out + n, old);
     transfer(out, set_of(flow[id].in, nbits), flow[id], nbits);
@@ -180,7 +180,7 @@ int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, 
 }
 
 void NullCheck_Init_This(methodinformation *minfo, void *, FlowT *flow, int, EqnT *eqn) {
-    add_to_set(set_of(flow[1].in, eqn->nbits), 0);
+    set_bit(set_of(flow[1].in, eqn->nbits), 0);
     transfer(set_of(flow[1].out, eqn->nbits), set_of(flow[1].in, eqn->nbits), flow[1], eqn->nbits);
     const bbattribute *entry = a_bb_minfo(minfo, 0);
     for (int i = 0; i < entry->n_fwd_entry; i++) flow[std::abs(entry->fwd_entry[i])].visited = 1;
@@ -199,7 +199,7 @@ void Dump_DataFlow_BV(methodinformation *minfo, void *, const FlowT *flow, int c
     dump_head(minfo);
     auto row = [&](const char *name, const uintptr_t &content) {
         print_debugfile_minfo(minfo, "%s", name);
-        const int n = set_words(*nbits);
+        const int n = bit_words(*nbits);
         for (int j = 0; j < n; j++)
             print_debugfile_minfo(minfo, j % 8 == 7 && j < n - 1 ? "%08x \n                 " : "%08x ",
                                   set_of(content, *nbits)[j]);

@@ -11,7 +11,7 @@
 // `nbits` chooses between B and V; a pass that offers both supplies both.
 #pragma once
 
-#include "ir/method.h"
+#include "ir/local_set.h"
 
 using Ref = chain_node;
 
@@ -35,19 +35,7 @@ struct EqnT {
     FlowRoutines B, V, R, I;
 };
 
-// ---- Sets. Member j is bit 0x80000000 >> (j mod 32) of word j / 32.
-constexpr int set_words(int nbits) { return (nbits + 31) / 32; }
-constexpr uint32_t set_bit(int j) { return 0x80000000u >> (j & 31); }
-inline bool in_set(const uint32_t *set, int j) { return set[j >> 5] & set_bit(j); }
-inline void add_to_set(uint32_t *set, int j) { set[j >> 5] |= set_bit(j); }
-inline void drop_from_set(uint32_t *set, int j) { set[j >> 5] &= ~set_bit(j); }
-// The words of a set, which stands in `content` itself or in a vector.
-inline uint32_t *set_of(uintptr_t &content, int nbits) {
-    return reinterpret_cast<uint32_t *>(nbits <= 32 ? reinterpret_cast<uintptr_t>(&content) : content);
-}
-inline const uint32_t *set_of(const uintptr_t &content, int nbits) {
-    return reinterpret_cast<const uint32_t *>(nbits <= 32 ? reinterpret_cast<uintptr_t>(&content) : content);
-}
+// ---- Sets, as ir/local_set.h and memory/bits.h have them
 int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits);
 
 // ---- Contents of the flows. 1: done; 0: larger than the analysis may get, the pass gives up.

@@ -3,9 +3,6 @@
 // Needs the quadruple form. Leaves the live sets of each block's entry and exit, the mark of the last use on
 // every operand, the locals that handlers read, and those that live across calls. When a method is too large
 // for the analysis, `Is_no_livevar_minfo` holds and there is none of this.
-//
-// Member j of a set is local j; the last three members are the registers that carry the first three integer
-// argument words of a call.
 
 #include <algorithm>
 
@@ -18,22 +15,16 @@
 
 namespace {
 
-struct Members {
-    int first, n;  // n is 0 for an operand that is not tracked
-};
-
-inline Members members_of(const methodinformation *minfo, const dunit *operand) {
+// The members that an operand covers.
+LocalWords members_of(const methodinformation *minfo, const dunit *operand) {
     const QuadType type = Get_type_dunit(operand);
-    const int words = IS_2WORD(type) ? 2 : 1, nlocals = minfo->nlocals;
-    if (is_local_dunit(operand)) {
-        const int local = data_dunit(operand);
-        jit_assert(local + words <= nlocals);
-        return {local, words};
+    if (Get_memclass_dunit(operand) != MC_ARGUMENT || is_fp_type(type)) {
+        jit_assert(words_of(operand).end() <= minfo->nlocals);
+        return words_of(operand);
     }
-    if (Get_memclass_dunit(operand) != MC_ARGUMENT || is_fp_type(type)) return {0, 0};
     const int number = operand->u.d.data_pair.first;
     if (number >= N_PASSED_INT_REG) return {0, 0};
-    return {nlocals + number, std::min(words, N_PASSED_INT_REG - number)};
+    return {minfo->nlocals + number, std::min(1 + IS_2WORD(type), N_PASSED_INT_REG - number)};
 }
 
 // Operands in the order in which they are undone from the end of the operation: the destination first.
@@ -55,29 +46,29 @@ void for_each_operand_backward(cattr *c, Visit visit) {
 }
 
 void unite(uint32_t *to, const uint32_t *from, int nbits) {
-    for (int i = 0; i < set_words(nbits); i++) to[i] |= from[i];
+    for (int i = 0; i < bit_words(nbits); i++) to[i] |= from[i];
 }
 
 char flavour(int nbits) { return nbits <= 32 ? 'B' : 'V'; }
 
 void trace_set(const methodinformation *minfo, const uint32_t *set, int nbits) {
-    for (int i = 0; i < set_words(nbits); i++) print_debugfile_minfo(minfo, " %08x", set[i]);
+    for (int i = 0; i < bit_words(nbits); i++) print_debugfile_minfo(minfo, " %08x", set[i]);
 }
 
 bool is_empty(const uint32_t *set, int nbits) {
-    return std::all_of(set, set + set_words(nbits), [](uint32_t word) { return word == 0; });
+    return std::all_of(set, set + bit_words(nbits), [](uint32_t word) { return word == 0; });
 }
 
 // A set of its own in the given pool, as the word to store.
 uintptr_t copy_set(wpc *pool, const uint32_t *set, int nbits) {
     if (nbits <= 32) return *set;
-    uint32_t *copy = wmem_new<uint32_t>(pool, set_words(nbits));
-    std::copy(set, set + set_words(nbits), copy);
+    uint32_t *copy = wmem_new<uint32_t>(pool, bit_words(nbits));
+    std::copy(set, set + bit_words(nbits), copy);
     return reinterpret_cast<uintptr_t>(copy);
 }
 
 uintptr_t new_set(wpc *pool, int nbits) {
-    return nbits <= 32 ? 0 : reinterpret_cast<uintptr_t>(wmem_new<uint32_t>(pool, set_words(nbits)));
+    return nbits <= 32 ? 0 : reinterpret_cast<uintptr_t>(wmem_new<uint32_t>(pool, bit_words(nbits)));
 }
 
 void mark_calls(bbattribute *bb, const cattr *c) {
@@ -91,7 +82,7 @@ void mark_calls(bbattribute *bb, const cattr *c) {
 
 int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
     auto *dfq = static_cast<dfq_attr *>(pass);
-    const int nbits = eqn->nbits, words = set_words(nbits);
+    const int nbits = eqn->nbits, words = bit_words(nbits);
     const uint32_t *jsr_live = set_of(dfq->jsr_live, nbits), *handler_live = set_of(dfq->handler_live, nbits);
     print_debugfile_minfo(minfo, "Entering LiveVar_Q_Init_DataFlow_%c\n", flavour(nbits));
     for (bbattribute *bb : reachable_blocks(minfo)) {
@@ -107,10 +98,10 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
             if (Get_OPC(c) == OPC_JSR) use(jsr_live);
             if (Is_ret_cattr(c)) std::fill(gen, gen + words, ~0u), std::fill(kill, kill + words, 0);
             for_each_operand_backward(c, [&](dunit *operand, bool written) {
-                const Members m = members_of(minfo, operand);
-                for (int j = m.first; j < m.first + m.n; j++) {
-                    written ? drop_from_set(gen, j) : add_to_set(gen, j);
-                    written ? add_to_set(kill, j) : drop_from_set(kill, j);
+                const LocalWords m = members_of(minfo, operand);
+                for (int j = m.first; j < m.end(); j++) {
+                    written ? clear_bit(gen, j) : set_bit(gen, j);
+                    written ? set_bit(kill, j) : clear_bit(kill, j);
                 }
             });
             if (Is_intry_bbattr(bb) && may_raise(c)) use(handler_live);
@@ -123,17 +114,17 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
 // Marks an operation's operands: is their local dead after the operation? A source that is the destination,
 // too, is not, so code generation may forget every marked local when the operation is done.
 void mark_operands(const methodinformation *minfo, cattr *c, uint32_t *live) {
-    const Members result = members_of(minfo, dest_cattr(c));
+    const LocalWords result = members_of(minfo, dest_cattr(c));
     uint32_t result_lives = 0;  // a bit for each word
-    for (int i = 0; i < result.n; i++) result_lives |= in_set(live, result.first + i) << i;
+    for (int i = 0; i < result.n; i++) result_lives |= get_bit(live, result.first + i) << i;
     for_each_operand_backward(c, [&](dunit *operand, bool written) {
-        const Members m = members_of(minfo, operand);
+        const LocalWords m = members_of(minfo, operand);
         if (m.n == 0) return;
         bool lives = false;
-        for (int j = m.first; j < m.first + m.n; j++) {
+        for (int j = m.first; j < m.end(); j++) {
             const int word = j - result.first;
-            lives |= in_set(live, j) || (word >= 0 && word < result.n && result_lives >> word & 1);
-            written ? drop_from_set(live, j) : add_to_set(live, j);
+            lives |= get_bit(live, j) || (word >= 0 && word < result.n && result_lives >> word & 1);
+            written ? clear_bit(live, j) : set_bit(live, j);
         }
         operand->u.tag = lives ? operand->u.tag & ~TAG_LASTUSE : operand->u.tag | TAG_LASTUSE;
     });
@@ -145,7 +136,7 @@ void mark_last_uses(const methodinformation *minfo, const dfq_attr *dfq, bbattri
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
         if (Get_OPC(c) == OPC_JSR) unite(live, set_of(dfq->jsr_live, nbits), nbits);
-        if (Is_ret_cattr(c)) std::fill(live, live + set_words(nbits), ~0u);
+        if (Is_ret_cattr(c)) std::fill(live, live + bit_words(nbits), ~0u);
         mark_operands(minfo, c, live);
         if (Is_intry_bbattr(bb) && may_raise(c)) unite(live, set_of(dfq->handler_live, nbits), nbits);
     }
@@ -160,7 +151,7 @@ int LiveVar_Q_Final_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, 
         const uint32_t *out = set_of(flow[id_bbattr(bb)].out, nbits);
         bb->entry_live_locals = copy_set(minfo->wsid, set_of(flow[id_bbattr(bb)].in, nbits), nbits);
         bb->exit_live_locals = copy_set(minfo->wsid, out, nbits);
-        std::copy(out, out + set_words(nbits), set_of(live, nbits));
+        std::copy(out, out + bit_words(nbits), set_of(live, nbits));
         mark_last_uses(minfo, static_cast<dfq_attr *>(pass), bb, set_of(live, nbits), nbits);
     }
     print_debugfile_minfo(minfo, "Leaving LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
@@ -169,7 +160,7 @@ int LiveVar_Q_Final_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, 
 
 // What handlers and subroutines read, from a first solution in which every local is live behind a jsr.
 void livevar_handler_prepass(methodinformation *minfo, dfq_attr *dfq, FlowT *flow, int count, EqnT *eqn) {
-    const int nbits = eqn->nbits, words = set_words(nbits);
+    const int nbits = eqn->nbits, words = bit_words(nbits);
     dfq->handler_live = new_set(minfo->wsid_local, nbits);
     dfq->jsr_live = new_set(minfo->wsid_local, nbits);
     uint32_t *handler_live = set_of(dfq->handler_live, nbits), *jsr_live = set_of(dfq->jsr_live, nbits);
@@ -211,23 +202,21 @@ void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
                         nbits);
     for (bbattribute *bb : reachable_blocks(minfo)) {
         if (bb->n_code == 0) continue;
-        std::copy_n(set_of(bb->entry_live_locals, nbits), set_words(nbits), current);
+        std::copy_n(set_of(bb->entry_live_locals, nbits), bit_words(nbits), current);
         print_genfile_minfo(minfo, "-- BB[%d] %08x\n", id_bbattr(bb), current[0]);
-        for (int i = 0; i < bb->n_code; i++) {
-            cattr *c = bb->code[i];
-            if (Get_REMOVED(c)) continue;
+        for (cattr *c : operations(bb)) {
             raises |= may_raise(c);
             for_each_source(c, [&](const dunit *operand) {
                 if (!Get_lastuse_tag(tag_dunit(operand))) return;
-                const Members m = members_of(minfo, operand);
-                for (int j = m.first; j < m.first + m.n; j++) drop_from_set(current, j);
+                const LocalWords m = members_of(minfo, operand);
+                for (int j = m.first; j < m.end(); j++) clear_bit(current, j);
             });
             if (Is_call_cattr(c)) {
                 unite(across, current, nbits);
                 if (!is_empty(across, nbits)) n_calls++, n_calls_in_loops += Is_inloop_bbattr(bb);
             }
-            const Members m = members_of(minfo, dest_cattr(c));
-            for (int j = m.first; j < m.first + m.n; j++) add_to_set(current, j);
+            const LocalWords m = members_of(minfo, dest_cattr(c));
+            for (int j = m.first; j < m.end(); j++) set_bit(current, j);
         }
     }
     const bool many = n_calls > 1 || n_calls_in_loops > 0;
@@ -248,7 +237,7 @@ int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq) {
     const int count = nbb_minfo(minfo);
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
-    eqn.nbits = minfo->nlocals + N_PASSED_INT_REG;
+    eqn.nbits = n_set_members(minfo);
     eqn.B =
         eqn.V = {LiveVar_Q_Init_DataFlow, Iterate_Backward, Equation_Backward_Or, LiveVar_Q_Final_DataFlow};
     if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) {

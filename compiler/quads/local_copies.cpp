@@ -9,25 +9,14 @@
 #include <algorithm>
 
 #include "ir/effects.h"
-#include "quads/dataflow.h"
+#include "ir/local_set.h"
 #include "quads/passes.h"
 #include "trace/trace.h"
 
 namespace {
 
-struct Words {
-    int first, n;
-    bool overlap(const Words &other) const {
-        return first < other.first + other.n && other.first < first + n;
-    }
-    // An operation cannot write one word of a source while it still reads the other.
-    bool overlap_shifted(const Words &other) const {
-        return n > 0 && other.n > 0 && first != other.first && overlap(other);
-    }
-};
-Words words_of(const dunit *operand) {
-    return {data_dunit(operand), is_local_dunit(operand) ? 1 + IS_2WORD(Get_type_dunit(operand)) : 0};
-}
+// An operation cannot write one word of a source while it still reads the other.
+bool overlap_shifted(LocalWords a, LocalWords b) { return a.first != b.first && a.overlap(b); }
 
 bool is_same_value(const dunit *a, const dunit *b) {
     return is_local_dunit(b) && data_dunit(a) == data_dunit(b) &&
@@ -51,11 +40,7 @@ struct Block {
 
     bool may_reach_handler(const cattr *c) const { return Is_intry_bbattr(bb) && may_raise(c); }
     bool is_handler_live(const dunit *local) const {
-        const uint32_t *live = set_of(minfo->handler_live_locals, minfo->nlocals + 3);
-        const Words words = words_of(local);
-        for (int i = words.first; i < words.first + words.n; ++i)
-            if (live[i / 32] & 0x80000000u >> i % 32) return true;
-        return false;
+        return live_in_handlers(minfo).has_any(words_of(local));
     }
 
     // The position of the copy's last reader; the copy's own without one; or -1 when somebody may still read
@@ -73,13 +58,13 @@ struct Block {
                 if (!words_of(source).overlap(words_of(value))) return;
                 fits &= is_same_value(value, source) &&
                         (!is_literal(original) || takes_literal(c, source, original)) &&
-                        !words_of(dest_cattr(c)).overlap_shifted(words_of(original));
+                        !overlap_shifted(words_of(dest_cattr(c)), words_of(original));
                 last |= Get_lastuse_tag(tag_dunit(source));
                 reader = i;
             });
             if (!fits) return -1;
             if (last || is_same_value(value, dest_cattr(c))) return reader;
-            const Words written = words_of(dest_cattr(c)), mine = words_of(value);
+            const LocalWords written = words_of(dest_cattr(c)), mine = words_of(value);
             if (written.first <= mine.first && mine.first + mine.n <= written.first + written.n)
                 return reader;
             if (written.overlap(words_of(value)) || written.overlap(words_of(original))) return -1;
@@ -126,7 +111,7 @@ struct Block {
             if (words_of(made).overlap(words_of(value))) {
                 bool fits = is_same_value(value, made) && Get_type_dunit(made) == Get_type_dunit(target);
                 for_each_source(c, [&](const dunit *source) {
-                    fits &= !words_of(target).overlap_shifted(words_of(source));
+                    fits &= !overlap_shifted(words_of(target), words_of(source));
                 });
                 return fits && !receives_argument(c) ? c : nullptr;
             }
@@ -144,7 +129,7 @@ struct Block {
 
     // A local that an operation reads and writes goes on living.
     static void keep_overwritten(cattr *c) {
-        const Words written = words_of(dest_cattr(c));
+        const LocalWords written = words_of(dest_cattr(c));
         for_each_source(c, [&](dunit *source) {
             if (written.overlap(words_of(source))) mark_last_use(source, false);
         });

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "dump/dump.h"
+#include "ir/signature.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "quads/transform.h"
@@ -92,8 +93,8 @@ static Parameters emit_entry_copies(Expansion &x) {
         slot += words;
     };
     if (!is_static(mb)) integer(OPC_ALOCALCOPY, QTYPE_OBJECT, 1);
-    for (const char *s = mb->fb.signature + 1; *s != ')'; s++) {
-        switch (*s) {
+    for (char type : parameters(mb->fb.signature)) {
+        switch (type) {
             case 'B':
             case 'C':
             case 'I':
@@ -107,17 +108,14 @@ static Parameters emit_entry_copies(Expansion &x) {
             case 'L':
             case '[':
                 integer(OPC_ALOCALCOPY, QTYPE_OBJECT, 1);
-                while (*s == '[') s++;
-                if (*s == 'L')
-                    while (*s != ';') s++;
                 break;
             case 'F':
             case 'D':
                 seen.fp_values++;
-                slot += *s == 'D' ? 2 : 1;
+                slot += is_wide_type(type) ? 2 : 1;
                 break;
             default:
-                print_genfile_minfo(x.minfo, "%c\n", *s);
+                print_genfile_minfo(x.minfo, "%c\n", type);
                 jit_assert(!"character of a signature");
         }
     }

@@ -200,9 +200,8 @@ void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_
 void update_local_next_use(inst_attr *ia, cattr *c) {
     if (!ia->next_use) return;
     auto note = [ia](const dunit *operand) {
-        if (!is_local_dunit(operand)) return;
-        const int local = data_dunit(operand);
-        for (int i = local; i <= local + IS_2WORD(Get_type_dunit(operand)); ++i) {
+        const LocalWords words = words_of(operand);
+        for (int i = words.first; i < words.end(); ++i) {
             ia->next_use[i] = operand->next_use;
             ia->last_access[i] = ia->next_use_index;
         }

@@ -80,11 +80,8 @@ bool holds_calls(const loopattribute *level) {
 // A product of longs takes eax and edx as a call does, but leaves the x87 stack alone.
 bool needs_empty_fp_stack(const loopattribute *level) {
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
-        for (int i = 0; i < bb->n_code; ++i) {
-            const cattr *c = bb->code[i];
-            if (!Get_REMOVED(c) && Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL))
-                return true;
-        }
+        for (const cattr *c : operations(bb))
+            if (Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL)) return true;
     return false;
 }
 

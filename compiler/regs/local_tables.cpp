@@ -8,17 +8,15 @@
 #include <algorithm>
 #include <climits>
 
+#include "ir/local_set.h"
 #include "ir/registers.h"
 #include "memory/pool.h"
-#include "quads/dataflow.h"
 #include "regs/regs.h"
 #include "trace/trace.h"
 
 // ================ Uses in a block
 
 namespace {
-
-bool is_member(const uint32_t *set, int local) { return set[local / 32] & 0x80000000u >> local % 32; }
 
 struct Uses {
     methodinformation *minfo;
@@ -65,9 +63,7 @@ void count_uses(methodinformation *minfo, bbattribute *bb) {
     const Uses uses{minfo, bb};
     const bool plain_loop = (bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_OUTERMOST_GATE)) == BBATTR_WITHIN_LOOP;
     const uint32_t write = LREG_WRITTEN | (plain_loop ? 0u : LREG_DEF_OUTSIDE_LOOP);
-    for (int i = 0; i < bb->n_code; i++) {
-        cattr *c = bb->code[i];
-        if (Get_REMOVED(c)) continue;
+    for (cattr *c : operations(bb)) {
         for_each_source(c, [&](const dunit *source) { uses.count(source, LREG_READ); });
         uses.count(dest_cattr(c), write);
     }
@@ -98,28 +94,25 @@ void count_all_uses(methodinformation *minfo) {
 // How many registers the level's own values take beside those that live through all its rounds.
 int count_inner_ints(const methodinformation *minfo, const loopattribute *level) {
     if (Is_no_livevar_minfo(minfo) || level->ent == 0) return NUMBER_OF_INT_WORK_REG;
-    const int n_bits = minfo->nlocals + 3;
-    const uint32_t *through = set_of(a_bb_minfo(minfo, level->ent)->entry_live_locals, n_bits);
-    uint32_t *live = wmem_new<uint32_t>(minfo->wsid_local, set_words(n_bits));
+    const LocalSet through = live_at_entry(minfo, a_bb_minfo(minfo, level->ent));
+    const int n_words = bit_words(n_set_members(minfo));
+    LocalSet live = {wmem_new<uint32_t>(minfo->wsid_local, n_words)};
     const local_entry *ints = level->int_local_tbl;
     int most = 0;
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
-        std::copy_n(set_of(bb->entry_live_locals, n_bits), set_words(n_bits), live);
+        std::copy_n(live_at_entry(minfo, bb).words, n_words, live.words);
         int n = 0;
-        for (int i = 0; i < level->n_int_local; i++)
-            n += is_member(live, ints[i].idx) && !is_member(through, ints[i].idx);
+        for (int i = 0; i < level->n_int_local; i++) n += live.has(ints[i].idx) && !through.has(ints[i].idx);
         const auto change = [&](const dunit *operand, bool alive) {
-            if (!is_local_dunit(operand) || is_fp_type(Get_type_dunit(operand))) return;
-            for (int i = 0; i <= IS_2WORD(Get_type_dunit(operand)); i++) {
-                const int local = data_dunit(operand) + i;
-                if (is_member(through, local) || is_member(live, local) == alive) continue;
-                live[local / 32] ^= 0x80000000u >> local % 32;
+            if (is_fp_type(Get_type_dunit(operand))) return;
+            const LocalWords words = words_of(operand);
+            for (int local = words.first; local < words.end(); local++) {
+                if (through.has(local) || live.has(local) == alive) continue;
+                alive ? live.add(local) : live.drop(local);
                 n += alive ? 1 : -1;
             }
         };
-        for (int i = 0; i < bb->n_code; i++) {
-            cattr *c = bb->code[i];
-            if (Get_REMOVED(c)) continue;
+        for (cattr *c : operations(bb)) {
             for_each_source(c, [&](const dunit *source) {
                 if (Get_lastuse_tag(tag_dunit(source))) change(source, false);
             });

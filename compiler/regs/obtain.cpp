@@ -138,10 +138,8 @@ static bool dies_here(const inst_attr *ia, const op_desc &op) {
         return false;
     cattr *c = a_code_bbattr(ia->BB_tbl[ia->current_bb], ia->codeattr_idx);
     bool read_again = false;
-    for_each_source(c, [&](const dunit *source) {
-        const int first = data_dunit(source), last = first + IS_2WORD(Get_type_dunit(source));
-        read_again |= source != op.origin && is_local_dunit(source) && first <= op.value && op.value <= last;
-    });
+    for_each_source(
+        c, [&](const dunit *source) { read_again |= source != op.origin && words_of(source).has(op.value); });
     return !read_again;
 }
 

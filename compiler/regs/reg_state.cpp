@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ir/local_set.h"
 #include "memory/pool.h"
 #include "regs/reg_state.h"
 
@@ -119,26 +120,20 @@ int num_of_free_fp_regs(const inst_attr *ia) {
     return NUMBER_OF_FP_WORK_REG - __builtin_popcount(ia->curr_fp_reg_status.in_use);
 }
 
-bool is_in_local_set(const inst_attr *ia, uintptr_t set, int local) {
-    const uint32_t first = 0x80000000u >> (local & 31);
-    if (ia->minfo->nlocals + 3 <= 32) return set & first;
-    return reinterpret_cast<const uint32_t *>(set)[local / 32] & first;
-}
-
 bool is_exception_live_local(const inst_attr *ia, int local) {
     if (Is_no_livevar_minfo(ia->minfo)) return true;
     if (ia->mb->exception_table_length == 0) return false;
-    return is_in_local_set(ia, ia->minfo->handler_live_locals, local);
+    return live_in_handlers(ia->minfo).has(local);
 }
 
 bool is_exit_live_local(const inst_attr *ia, int local) {
     if (Is_no_livevar_minfo(ia->minfo)) return true;
-    return is_in_local_set(ia, ia->BB_tbl[ia->current_bb]->exit_live_locals, local);
+    return live_at_exit(ia->minfo, ia->BB_tbl[ia->current_bb]).has(local);
 }
 
 bool is_entry_live_local(const inst_attr *ia, int bb, int local) {
     if (Is_no_livevar_minfo(ia->minfo)) return true;
-    return is_in_local_set(ia, ia->BB_tbl[bb]->entry_live_locals, local);
+    return live_at_entry(ia->minfo, ia->BB_tbl[bb]).has(local);
 }
 
 bool is_in_try_region(const inst_attr *ia) {

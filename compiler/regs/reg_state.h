@@ -71,7 +71,6 @@ void pop_fp_entry(inst_attr *ia);
 void clear_fp_stack(inst_attr *ia);  // records that released entries left behind
 
 // ---- Sets of locals: one word below 30 locals, else a vector; the highest bit first
-bool is_in_local_set(const inst_attr *ia, uintptr_t set, int local);
 bool is_in_try_region(const inst_attr *ia);
 
 // ---- Edges: from the current state to the one in which a block starts. edges.cpp

@@ -5,6 +5,7 @@
 // of n lies n - w words above the return address, those in registers leaving their words empty - unless all
 // are in registers, then there is no room at all.
 
+#include "ir/signature.h"
 #include "runtime/runtime.h"
 
 namespace {
@@ -24,15 +25,8 @@ struct CompiledCall {
 template <typename Visit>
 void each_argument_word(const methodblock *mb, Visit visit) {
     if (!is_static(mb)) visit(true);
-    for (const char *p = mb->fb.signature + 1; *p && *p != ')'; ++p) {
-        bool integer = *p != 'F' && *p != 'D';
-        visit(integer);
-        if (*p == 'J' || *p == 'D') visit(integer);
-        while (*p == '[') ++p;
-        if (*p == 'L') {
-            while (*p != ';') ++p;
-        }
-    }
+    for (char type : parameters(mb->fb.signature))
+        for (int i = 0; i <= is_wide_type(type); ++i) visit(!is_fp_type(type));
 }
 
 }  // namespace

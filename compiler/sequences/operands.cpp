@@ -117,11 +117,7 @@ bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     while (is_op_local(dst) && ++slot < bb->code + bb->n_code) {
         if (Get_REMOVED(*slot)) continue;
-        const auto holds = [&dst](const dunit *operand) {
-            const int first = data_dunit(operand);
-            return is_local_dunit(operand) && first <= dst.value &&
-                   dst.value <= first + IS_2WORD(Get_type_dunit(operand));
-        };
+        const auto holds = [&dst](const dunit *operand) { return words_of(operand).has(dst.value); };
         const dunit *reader = nullptr;
         for_each_source(*slot, [&](const dunit *source) {
             if (holds(source)) reader = source;

@@ -4,20 +4,15 @@
 
 #include <cstring>
 
+#include "ir/signature.h"
 #include "slots/simulation.h"
 
 // Parameters may hold anything but 0 and 1, unless they are declared boolean.
 static void init_local_var_tbl_from_sig(const methodinformation *minfo, local_entry *table) {
-    const char *sig = minfo->mb->fb.signature;
-    jit_assert(sig && *sig == '(');
     local_entry *local = table + !is_static(minfo->mb);
-    for (const char *s = sig + 1; *s != ')'; s++) {
-        const bool is_boolean = *s == 'Z';
-        if (*s == 'J' || *s == 'D') local++->attrib |= LREG_NOT_BOOLEAN;
-        while (*s == '[') s++;
-        if (*s == 'L')
-            while (*s != ';') s++;
-        if (is_boolean)
+    for (char type : parameters(minfo->mb->fb.signature)) {
+        if (is_wide_type(type)) local++->attrib |= LREG_NOT_BOOLEAN;
+        if (type == 'Z')
             local++->attrib &= ~LREG_NOT_BOOLEAN;
         else
             local++->attrib |= LREG_NOT_BOOLEAN;

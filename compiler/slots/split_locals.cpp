@@ -8,6 +8,7 @@
 // loop is entered all locals arrive in their slots, of whatever kind they are at that moment: none can be
 // split.
 
+#include "ir/signature.h"
 #include "slots/simulation.h"
 
 static bool has_table(const bbattribute *bb) {
@@ -26,13 +27,8 @@ static void for_each_table(methodinformation *minfo, Visit visit) {
 static void mark_parameters(const methodinformation *minfo, char *kinds) {
     int n = 0;
     if (!is_static(minfo->mb)) kinds[n++] = 'I';
-    for (const char *s = minfo->mb->fb.signature + 1; *s != ')'; s++) {
-        const bool fp = *s == 'F' || *s == 'D', wide = *s == 'J' || *s == 'D';
-        for (int word = 0; word <= wide; word++) kinds[n++] = fp ? 'F' : 'I';
-        while (*s == '[') s++;
-        if (*s == 'L')
-            while (*s != ';') s++;
-    }
+    for (char type : parameters(minfo->mb->fb.signature))
+        for (int word = 0; word <= is_wide_type(type); word++) kinds[n++] = is_fp_type(type) ? 'F' : 'I';
 }
 
 static void renumber_fp_locals(methodinformation *minfo, const uint16_t *int_map, const uint16_t *fp_map) {

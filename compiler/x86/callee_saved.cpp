@@ -5,6 +5,7 @@
 
 #include <bit>
 
+#include "ir/local_set.h"
 #include "memory/compile_frame.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -54,10 +55,9 @@ int count_lvar_across_invocation(const inst_attr *ia) {
     const methodinformation *minfo = ia->minfo;
     int count = 0;
     if (!Is_no_livevar_minfo(minfo)) {
-        const int n_members = minfo->nlocals + 3;
-        const uintptr_t &set = minfo->force_spill_locals;
-        const uint32_t *words = n_members <= 32 ? &set : reinterpret_cast<const uint32_t *>(set);
-        for (int w = 0; words && w < (n_members + 31) / 32; ++w) count += std::popcount(words[w]);
+        const LocalSet across = local_set(minfo, minfo->force_spill_locals);
+        for (int w = 0; across.words && w < bit_words(n_set_members(minfo)); ++w)
+            count += std::popcount(across.words[w]);
     }
     print_codefile_ia(ia, "count_lvar_across_invocation: count=%d\n", count);
     return count;

@@ -5,6 +5,7 @@
 
 #include "x86/frame.h"
 
+#include "ir/signature.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "x86/instruction.h"
@@ -40,24 +41,8 @@ int words_in_registers(const methodblock *mb, int positions[N_PASSED_INT_REG]) {
         ++word;
     };
     if (!is_static(mb)) take();
-    for (const char *c = mb->fb.signature + 1; *c != ')'; ++c) {
-        switch (*c) {
-            case 'F':
-                ++word;
-                break;
-            case 'D':
-                word += 2;
-                break;
-            case 'J':
-                take(), take();
-                break;
-            default:
-                while (*c == '[') ++c;
-                if (*c == 'L')
-                    while (*c != ';') ++c;
-                take();
-        }
-    }
+    for (char type : parameters(mb->fb.signature))
+        for (int i = 0; i <= is_wide_type(type); ++i) is_fp_type(type) ? void(++word) : take();
     return n;
 }
 

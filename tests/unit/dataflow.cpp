@@ -99,13 +99,13 @@ void solve(methodinformation *minfo, uint32_t nbits, FlowRoutine solver, FlowRou
     eqn.nbits = nbits;
     eqn.B = eqn.V = {nullptr, solver, equation, nullptr};
     dfq_attr dfq{};
-    std::vector<uint32_t> no_members(set_words(nbits));
+    std::vector<uint32_t> no_members(bit_words(nbits));
     if (nbits > 32) dfq.jsr_live = reinterpret_cast<uintptr_t>(no_members.data());
     CHECK_CASE(Alloc_DataFlow_V(minfo, &dfq, flow.data(), graph.n, &nbits), name);
     for (int i = 0; i < graph.n; i++)
         for (uint32_t j = 0; j < nbits; j++) {
-            if (problem.gen[i][j]) add_to_set(set_of(flow[i].gen, nbits), j);
-            if (problem.kill[i][j]) add_to_set(set_of(flow[i].kill, nbits), j);
+            if (problem.gen[i][j]) set_bit(set_of(flow[i].gen, nbits), j);
+            if (problem.kill[i][j]) set_bit(set_of(flow[i].kill, nbits), j);
         }
     if (forward) NullCheck_Init_This(minfo, &dfq, flow.data(), graph.n, &eqn);
     Solve_DataFlow_BV(minfo, &dfq, flow.data(), graph.n, &eqn);
@@ -114,7 +114,7 @@ void solve(methodinformation *minfo, uint32_t nbits, FlowRoutine solver, FlowRou
                                      : solve_backward(graph, problem, j, equation == Equation_Backward_Or);
         bool same = true;
         for (int i = 1; i < graph.n - 1; i++)
-            same = same && in_set(set_of(flow[i].in, nbits), j) == expected[i];
+            same = same && get_bit(set_of(flow[i].in, nbits), j) == expected[i];
         CHECK_CASE(same, name);
     }
 }

@@ -113,8 +113,8 @@ bool compare_stack_form(methodblock *mb, ExecEnv *ee) {
 }
 
 // With locals added, since sets of locals change their form with their size. Gives the number of locals.
-int compare_quadruples(methodblock *mb, int n_added, ExecEnv *ee) {
-    test_compile compile(mb, ee);
+int compare_quadruples(methodblock *mb, int level, int n_added, ExecEnv *ee) {
+    test_compile compile(mb, ee, level);
     compile.minfo.nlocals = std::max<int>(compile.minfo.nlocals, 1) + n_added;
     CHECK_CASE(quad_form::translate(compile), mb->fb.name);
     ee->exec_mode = EXEC_BYTECODE;
@@ -134,9 +134,10 @@ int run_methods(const char *class_name, ExecEnv *ee) {
     for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
         if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V")) continue;
         if (!compare_stack_form(mb, ee) || quad_form::is_refused_later(mb)) continue;
-        const int n_locals = compare_quadruples(mb, 0, ee);
+        for (int level : {0, 1}) compare_quadruples(mb, level, 0, ee);
+        const int n_locals = compare_quadruples(mb, 2, 0, ee);
         for (int total : {29, 30, 32, 33, 200})
-            if (total > n_locals) CHECK(compare_quadruples(mb, total - n_locals, ee) == total);
+            if (total > n_locals) CHECK(compare_quadruples(mb, 2, total - n_locals, ee) == total);
         ++n_methods;
     }
     return n_methods;

@@ -37,11 +37,11 @@ static void compare(const char *class_name, const char *method, ExecEnv *ee) {
     methodblock *mb = cb->methods;
     while (std::strcmp(mb->fb.name, method) != 0) ++mb;
     {
-        test_compile stack_form(mb, ee);
+        test_compile stack_form(mb, ee, 1);
         CHECK_CASE(JITTraverseNativeCode(&stack_form.minfo, ee, 0), method);
         compare_text(&stack_form.minfo, std::string(method) + ".txt");
     }
-    test_compile quadruples(mb, ee);
+    test_compile quadruples(mb, ee, 1);  // no optimiser changes these files
     CHECK_CASE(quad_form::translate(quadruples), method);
     compare_text(&quadruples.minfo, std::string(method) + ".quads.txt");
 }

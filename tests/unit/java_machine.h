@@ -10,7 +10,7 @@
 
 #include "bytecode/bytecode.h"
 #include "control/compiling.h"
-#include "control/control.h"
+#include "control/driver.h"
 #include "host/classes.h"
 #include "host/link_vector.h"
 #include "host/threads.h"
@@ -42,19 +42,21 @@ template <int (*test)(ExecEnv *)>
 
 // What the compile of one method hangs on its thread. Failed assertions throw while it stands.
 struct test_compile {
-    explicit test_compile(methodblock *mb, ExecEnv *ee) : ee(ee), old_mode(ee->exec_mode), frame(mb, ee) {
+    explicit test_compile(methodblock *mb, ExecEnv *ee, int level = 2)
+        : ee(ee), old_mode(ee->exec_mode), frame(mb, ee), level(level) {
         ee->exec_mode = EXEC_COMPILING;
         alloc_committed_memory(&minfo.committed_chain, sizeof(committed_code));
         methodinformation *record = &minfo;
         minfo.mb = mb;
         gencode_driver_setup(&record, mb, nullptr);
-        minfo.method_attrib |= MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
+        set_options(&minfo, level);
     }
     ~test_compile() { ee->exec_mode = old_mode; }
 
     ExecEnv *ee;
     int old_mode;
     CompileFrame frame;
+    int level;
     methodinformation minfo{};
 };
 

@@ -13,7 +13,7 @@
 #include "host/members.h"
 #include "java_machine.h"
 #include "operators.h"
-#include "quads/dataflow.h"
+#include "ir/local_set.h"
 
 namespace quad_form {
 
@@ -607,16 +607,14 @@ inline bool perform(Frame &f, const cattr *c) {
 
 inline void forget_dead_at_entry(Frame &f, const bbattribute *bb) {
     if (Is_no_livevar_minfo(f.minfo)) return;
-    const int nbits = f.minfo->nlocals + N_PASSED_INT_REG;
-    const uint32_t *live = set_of(bb->entry_live_locals, nbits);
+    const LocalSet live = live_at_entry(f.minfo, bb);
     for (int i = 0; i < f.minfo->nlocals; i++)
-        if (!in_set(live, i)) f.words[i] = UNKNOWN;
+        if (!live.has(i)) f.words[i] = UNKNOWN;
 }
 
 inline void forget_last_use(Frame &f, const dunit *operand) {
-    if (!is_local_dunit(operand) || !Get_lastuse_tag(tag_dunit(operand))) return;
-    f.words[data_dunit(operand)] = UNKNOWN;
-    if (IS_2WORD(Get_type_dunit(operand))) f.words[data_dunit(operand) + 1] = UNKNOWN;
+    const LocalWords words = words_of(operand);
+    if (Get_lastuse_tag(tag_dunit(operand))) std::fill_n(&f.words[words.first], words.n, UNKNOWN);
 }
 
 inline bool execute(Frame &f, cattr *c) {
@@ -645,10 +643,11 @@ inline bool is_refused_later(const methodblock *mb) { return std::strcmp(mb->fb.
 // Runs the passes up to code generation. False: the method stays interpreted.
 inline bool translate(test_compile &compile) {
     compile.minfo.option_b |= B_NINLINE_ARRAYCOPY;
-    Attempt attempt{&compile.minfo, compile.ee, 0};
+    Attempt attempt{&compile.minfo, compile.ee, compile.level};
     try {
         for (const Pass &pass : passes) {
-            if (pass.number < CODE_GENERATION && !pass.only_optimizing && !pass.run(attempt)) return false;
+            if (pass.only_optimizing && Is_attr_minfo(&compile.minfo, MATTR_NO_OPTIMIZE)) continue;
+            if (pass.number < CODE_GENERATION && !pass.run(attempt)) return false;
         }
     } catch (const AttemptAbandoned &abandoned) {
         if (abandoned.for_good) return false;
