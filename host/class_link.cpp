@@ -32,6 +32,9 @@ void check_parents(const ClassClass *cb, ClassClass **interfaces) {
         refuse("java/lang/IllegalAccessError", cb,
                std::string("superclass ") + super->name + " is not accessible");
     }
+    int depth = 0;
+    for (const ClassClass *above = super; above; above = above->superclass) ++depth;
+    if (depth > MOST_SUPERCLASSES) refuse("java/lang/StackOverflowError", cb, "too many superclasses");
     for (int i = 0; i < cb->cbImplementsCount; ++i) {
         if (!is_interface(interfaces[i])) {
             refuse("java/lang/IncompatibleClassChangeError", cb,

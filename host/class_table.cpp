@@ -109,6 +109,10 @@ ClassClass *load(const char *name, ExecEnv *ee) {
             return nullptr;
         }
     }
+    if (loading.size() > MOST_SUPERCLASSES) {
+        throw_error(ee, "java/lang/StackOverflowError", name);
+        return nullptr;
+    }
     loading.push_back(name);
     ClassClass *cb = nullptr;
     std::string text;

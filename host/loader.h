@@ -12,6 +12,10 @@ struct BadClass {
     const char *error;  // class of the exception
     std::string text;
 };
+
+// Loading and initialising go up the line of superclasses on the thread's own stack.
+constexpr int MOST_SUPERCLASSES = 1000;
+
 constexpr const char *CLASS_FORMAT_ERROR = "java/lang/ClassFormatError";
 constexpr const char *VERIFY_ERROR = "java/lang/VerifyError";
 

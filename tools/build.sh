@@ -48,12 +48,13 @@ build() {
     shift
     while [[ $# -gt 0 && $1 != -- ]]; do targets+=("$1"); shift; done
     shift
+    [[ -z $WARNINGS_ARE_ERRORS ]] || set -- "$@" -DCMAKE_COMPILE_WARNING_AS_ERROR=ON
     # The folder of a checkout that was copied or moved would build the old place.
-    if [[ ! -f $folder/build.ninja ]] ||
-        ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$root" "$folder/CMakeCache.txt"; then
+    if [[ ! -f $folder/build.ninja || $(cat "$folder/configured" 2>/dev/null) != "$root $*" ]]; then
         rm -rf "$folder"
-        echo "Building into ${folder#"$root"/}: this takes a minute." >&2
+        echo "Building into ${folder#"$root"/}: this takes a few minutes." >&2
         cmake -G Ninja -S "$root" -B "$folder" "$@" >&2 || exit 1
+        echo "$root $*" >"$folder/configured"
     fi
     # Ninja reports on standard output, and also when there is nothing to do.
     log=$(ninja -C "$folder" "${targets[@]}" 2>&1) || { echo "$log" >&2; exit 1; }

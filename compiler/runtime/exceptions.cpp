@@ -87,7 +87,7 @@ void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
 
 bool catches(const catcher &c, const ClassClass *exception_class) {
     if (!c.exc_name) return true;
-    for (const ClassClass *cb = exception_class; cb->superclass; cb = cb->superclass) {
+    for (const ClassClass *cb = exception_class; cb; cb = cb->superclass) {
         if (!std::strcmp(cb->name, c.exc_name)) return true;
     }
     return false;

@@ -27,6 +27,8 @@ namespace {
 constexpr int PAGE = 4096;
 constexpr int SIGNAL_STACK = 64 << 10;
 constexpr int MAP_SIZE = SIGNAL_STACK + PAGE + STACK_RESERVE + STACK_ZONE + STACK_USABLE;
+constexpr int KEPT_SPACE =
+    64 << 20;  // of the address space: for what the machine itself needs after the last thread
 constexpr int CLOSING_MARGIN = 512;  // what the routine that closes the zone may still need below its frame
 
 thread_local KernelThread *this_thread;
@@ -131,6 +133,19 @@ int create_thread(pthread_t *id, const pthread_attr_t *attributes, void *(*main)
     return result;
 }
 
+void *map_memory(int size) {  // 0: none is left
+    void *map =
+        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    return map == MAP_FAILED ? nullptr : map;
+}
+
+// A program gets on without one more thread; the machine does not without memory.
+bool leaves_space() {
+    void *map = map_memory(KEPT_SPACE);
+    if (map) munmap(map, KEPT_SPACE);
+    return map;
+}
+
 struct Start {
     KernelThread *thread;
     void (*body)(void *);
@@ -158,10 +173,9 @@ void *thread_main(void *p) {
 KernelThread *current_kernel_thread() { return this_thread; }
 
 bool make_stack(KernelThread *thread) {
-    void *map =
-        mmap(nullptr, MAP_SIZE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    if (map == MAP_FAILED) return false;
-    thread->segments = take_segments();
+    void *map = map_memory(MAP_SIZE);
+    if (!map) return false;
+    thread->segments = leaves_space() ? take_segments() : -1;
     if (thread->segments < 0) {
         munmap(map, MAP_SIZE);
         return false;

@@ -55,8 +55,29 @@
     invokestatic Corners/jumpToHandler(I)I
     bipush 105
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "handler for every object"
+    iconst_0
+    invokestatic Corners/catchObject(I)I
+    bipush 84
+    invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
     return
+.end method
+
+.method static catchObject(I)I
+    .limit stack 2
+    .limit locals 1
+Start:
+    iconst_1
+    iload_0
+    idiv
+    ireturn
+End:
+Handler:
+    pop
+    bipush 84
+    ireturn
+    .catch java/lang/Object from Start to End using Handler
 .end method
 
 ; The handler is entered with null from the code that it guards, too.

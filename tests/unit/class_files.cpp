@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <random>
@@ -212,6 +213,40 @@ void test_random_changes(const std::string &folder, ExecEnv *ee) {
     CHECK(refused > 1000 && accepted > 1000);
 }
 
+// Loading the first class goes up the whole line; loading from the top makes one class after the other.
+void test_long_line_of_superclasses(const std::string &library, ExecEnv *ee) {
+    constexpr int COUNT = 5000;
+    char folder[] = "/tmp/classes.XXXXXX";
+    CHECK(mkdtemp(folder));
+    auto name = [](int i) { return i < COUNT ? "K" + std::to_string(i) : "java/lang/Object"; };
+    for (int i = 0; i < COUNT; ++i) {
+        Bytes out;
+        u4(out, 0xCAFEBABE), u2(out, 3), u2(out, 45), u2(out, 5);
+        text(out, name(i).c_str()), out.push_back(CONSTANT_Class), u2(out, 1);
+        text(out, name(i + 1).c_str()), out.push_back(CONSTANT_Class), u2(out, 3);
+        u2(out, ACC_PUBLIC), u2(out, 2), u2(out, 4), u4(out, 0), u4(out, 0);
+        std::ofstream(std::string(folder) + "/" + name(i) + ".class", std::ios::binary)
+            .write(reinterpret_cast<const char *>(out.data()), out.size());
+    }
+    set_class_path((library + ":" + folder).c_str());
+    auto overflows = [ee](ClassClass *cb) {
+        Object *error = take_exception(ee);
+        return !cb && error && !strcmp(class_of(error)->name, "java/lang/StackOverflowError");
+    };
+    CHECK(overflows(find_class("K0", ee)));
+    int i = COUNT;
+    ClassClass *lowest = nullptr;
+    while (i > 0) {
+        ClassClass *cb = find_class(name(--i).c_str(), ee);
+        if (!cb) break;
+        lowest = cb;
+    }
+    CHECK(i > 0 && i < COUNT - 900 && overflows(nullptr));
+    CHECK(init_class(lowest, ee));
+    std::filesystem::remove_all(folder);
+    set_class_path(library.c_str());
+}
+
 void run(ExecEnv *ee) {
     char path[4096];
     ssize_t n = readlink("/proc/self/exe", path, sizeof path);
@@ -223,6 +258,7 @@ void run(ExecEnv *ee) {
     test_long_subroutine_call(ee);
     test_cut_files(ee);
     test_random_changes(folder, ee);
+    test_long_line_of_superclasses(folder, ee);
     exit_machine(finish());
 }
 
