@@ -105,8 +105,9 @@ void measure(ExecEnv *ee) {
         bytes += method.mb->code_length;
         interpreted += method.mb->never_compile;
     }
-    std::printf("compiling: %.2f microseconds a byte of bytecode (class library: %d bytes in %d methods",
-                times[TIMES / 2] / bytes, bytes, static_cast<int>(methods.size()));
+    std::printf(
+        "compiling: %.2f microseconds a byte of bytecode (class library, %d times: %d bytes in %d methods",
+        times[TIMES / 2] / bytes, TIMES + 1, bytes, static_cast<int>(methods.size()));
     if (interpreted) std::printf(", %d of them left to the interpreter", interpreted);
     std::printf(")\n");
     host::exit_machine(0);

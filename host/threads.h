@@ -23,6 +23,8 @@ inline HostFrame *previous_frame(const HostFrame *frame) {  // 0 = none
                ? reinterpret_cast<HostFrame *>(reinterpret_cast<char *>(frame->previous) - HOST_FRAME_EBP)
                : nullptr;
 }
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdangling-pointer"  // the frame is popped before its function returns
 inline void push_frame(HostFrame *frame, ExecEnv *ee, methodblock *mb) {
     frame->held_monitors = nullptr;
     frame->ee = ee;
@@ -33,6 +35,7 @@ inline void push_frame(HostFrame *frame, ExecEnv *ee, methodblock *mb) {
     ee->frame = frame;
     set_chain_head(&frame->registration);
 }
+#pragma GCC diagnostic pop
 inline void pop_frame(HostFrame *frame) {
     set_chain_head(frame->registration.next);
     frame->ee->frame = previous_frame(frame);

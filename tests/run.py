@@ -151,15 +151,23 @@ def test_program(program):
     return results.count(None), [result for result in results if result is not None]
 
 
-def main():
-    build, words = Path(sys.argv[1]), sys.argv[2:]
-    unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
+def all_programs(build):
     sources = [
         *TESTS.glob("programs/*.java"),
         *TESTS.glob("programs/*.j"),
         *ROOT.glob("examples/*.java"),
         *ROOT.glob("bench/kernels/*.java"),
     ]
+    return [
+        Program(build, source)
+        for source in sorted(sources)
+        if re.search(r"void main\(|static main\(", source.read_text())
+    ]
+
+
+def main():
+    build, words = Path(sys.argv[1]), sys.argv[2:]
+    unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
     jobs = [(path.name, test_unit, [path]) for path in unit]
     jobs += [
         (
@@ -185,11 +193,7 @@ def main():
     ]
     stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "30"]
     jobs.append(("stress", test_unit, stress))
-    jobs += [
-        (source.stem, test_program, Program(build, source))
-        for source in sorted(sources)
-        if re.search(r"void main\(|static main\(", source.read_text())
-    ]
+    jobs += [(program.source.stem, test_program, program) for program in all_programs(build)]
     if words:
         jobs = [job for job in jobs if any(word in job[0] for word in words)]
 
@@ -204,4 +208,5 @@ def main():
     return 1 if failed else 0
 
 
-sys.exit(main())
+if __name__ == "__main__":
+    sys.exit(main())

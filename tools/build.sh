@@ -59,3 +59,6 @@ build() {
     # Ninja reports on standard output, and also when there is nothing to do.
     log=$(ninja -C "$folder" "${targets[@]}" 2>&1) || { echo "$log" >&2; exit 1; }
 }
+
+# build_tests: what `./check` runs, into build/debug.
+build_tests() { build debug all programs -- -DCMAKE_BUILD_TYPE=Debug -DKESTR_DEBUG=ON; }
