@@ -2,7 +2,8 @@
 // good.
 //
 // Up to three attempts are made, at level 2, 1 and 0. All state of an attempt lies in its record and its
-// pools and goes with it; only the method's `committed_code` record and its chain of code memory stay.
+// pools and goes with it, as does the code memory that it took; only the method's `committed_code` record
+// stays.
 
 #include <atomic>
 #include <new>
@@ -94,15 +95,19 @@ static bool compile_method(methodblock *mb, ExecEnv *ee, void *transfer_point, v
 
     auto *record =
         static_cast<committed_code *>(alloc_committed_memory(&minfo.committed_chain, sizeof(committed_code)));
+    committed_memory *const own = minfo.committed_chain;  // holds the record; all else hangs on it
     Outcome outcome = record ? TRY_LOWER : GIVE_UP;
     for (int level = 2; outcome == TRY_LOWER && level >= 0; --level) {
-        committed_memory *chain = minfo.committed_chain;
         minfo = fresh;
-        minfo.committed_chain = chain;
+        minfo.committed_chain = own;
         outcome = attempt(&minfo, ee, level, rejit);
-        if (outcome != COMPILED) jit_wmem_free_all();
+        if (outcome == COMPILED) break;
+        jit_wmem_free_all();
+        free_committed_memory(own->next);
+        own->next = nullptr;
     }
     const bool compiled = outcome == COMPILED;
+    if (!compiled) free_committed_memory(own);
     if (compiled) install(record, mb, frame.operator->(), transfer_point);
     print_history(mb, &minfo, compiled ? "" : " FAILED", true);
     if (compiled && has_bytecode(mb)) release_minfo(&minfo);

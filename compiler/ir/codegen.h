@@ -327,9 +327,12 @@ struct inst_attr : reg_info {
     struct receiver_call *interface_calls;
     struct receiver_call *virtualobject_calls;
     struct class_cache_site *class_cache_sites;
+    struct store_check_site *store_check_sites;
     struct resolve_site *resolve_sites;
     struct invalid_fop_site *invalid_fop_sites;
     struct datatable_entry *datatable;
+    uint32_t *data_cells;       // words that the method's code changes, see x86/data_table.h
+    int32_t n_data_cells;       // first pass: counted so far; second pass: not given out yet
     int32_t out_of_line_bytes;  // first pass: what the sections will add
 
     instgenattribute_md md;

@@ -2,8 +2,8 @@
 //
 // An area is one piece of memory from the system, filled with blocks; code areas come before work areas. All
 // blocks form one chain in this order, all free blocks a list in the same order, so that requests for code
-// search it from the front and requests for work memory from the back. Free neighbours within an area are
-// always merged.
+// and cells search it from the front and those for other work memory from the back. Free neighbours within an
+// area are always merged.
 
 #include "memory/code.h"
 
@@ -155,11 +155,12 @@ Block *take_code_behind_page(Block *b, uint32_t size) {
     return taken;
 }
 
-Block *take_code(uint32_t size) {
+// Room for code, or with `work` for cells: so they stay away from the chunks that come and go.
+Block *take_from_front(uint32_t size, bool work) {
     for (Block *b = free_first; b; b = b->links().next) {
         CHECK_MEMORY(static_cast<int>(b->size()) > 0);
-        if (b->is(WORK) || b->size() < size) continue;
-        if (Block *behind = take_code_behind_page(b, size)) return behind;
+        if (b->is(WORK) != work || b->size() < size) continue;
+        if (Block *behind = work ? nullptr : take_code_behind_page(b, size)) return behind;
         if (b->size() >= size + SMALLEST_REST) {
             auto [prev, next] = b->links();
             link_free(prev, split(b, size), next);
@@ -171,7 +172,7 @@ Block *take_code(uint32_t size) {
     return nullptr;
 }
 
-Block *take_work(uint32_t size) {
+Block *take_from_back(uint32_t size) {
     for (Block *b = free_last; b; b = b->links().prev) {
         CHECK_MEMORY(static_cast<int>(b->size()) > 0);
         if (!b->is(WORK) || b->size() < size) continue;
@@ -180,6 +181,10 @@ Block *take_work(uint32_t size) {
         return b;
     }
     return nullptr;
+}
+
+Block *take(uint32_t size, MemoryKind kind) {
+    return kind > MEM_CELLS ? take_from_back(size) : take_from_front(size, kind == MEM_CELLS);
 }
 
 // ---- Areas
@@ -311,10 +316,10 @@ void *jit_mem_alloc(uint32_t size, MemoryKind kind) {
     Block *b;
     {
         MonitorGuard guard(memory_monitor);
-        b = work ? take_work(body_size) : take_code(body_size);
+        b = take(body_size, kind);
         if (!b) {
             print_codefile("try_count=%d failed (size=%xh).\n", 1, body_size);
-            if (expand(body_size, work)) b = work ? take_work(body_size) : take_code(body_size);
+            if (expand(body_size, work)) b = take(body_size, kind);
         }
         if (b) b->tag |= ALLOCATED;
     }
@@ -343,14 +348,23 @@ void jit_mem_free(void *body) {
 
 uint32_t jit_mem_size(void *body) { return block_of(body)->size(); }
 
-void *alloc_committed_memory(committed_memory **chain, uint32_t size) {
-    auto *block =
-        static_cast<committed_memory *>(jit_mem_alloc(size + sizeof(committed_memory), MEM_COMMITTED));
+void *alloc_committed_memory(committed_memory **chain, uint32_t size, MemoryKind kind) {
+    auto *block = static_cast<committed_memory *>(jit_mem_alloc(size + sizeof(committed_memory), kind));
     if (!block) return nullptr;
     committed_memory **link = *chain ? &(*chain)->next : chain;
     block->next = *link;
     *link = block;
     return block->memory();
+}
+
+uint32_t free_committed_memory(committed_memory *first) {
+    uint32_t freed = 0;
+    while (committed_memory *m = first) {
+        first = m->next;
+        freed += jit_mem_size(m);
+        jit_mem_free(m);
+    }
+    return freed;
 }
 
 void shrink_committed_memory(void *memory, void *new_end) {

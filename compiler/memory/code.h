@@ -1,8 +1,8 @@
 // Code and long-lived memory.
 //
 // Blocks with boundary tags in areas taken from the system. Code memory is readable, writable and executable,
-// and holds what lives as long as the code; all other kinds are work memory. One monitor guards everything;
-// blocks are meant to be few and large.
+// and holds what lives as long as the code, but for words that change while it runs; these, and what a
+// compile needs, are work memory. One monitor guards everything; blocks are meant to be few and large.
 #pragma once
 
 #include <cstddef>
@@ -14,6 +14,7 @@ enum MemoryKind {
     MEM_ROUTINE = 1,    // code: routines generated once and kept
     MEM_COMMITTED = 2,  // code: compiled methods and their tables
     MEM_TABLE = 3,      // code: long-lived tables, gates among them
+    MEM_CELLS = 4,      // work: words that compiled code changes, as long-lived as the code
     MEM_CONTROL = 5,    // work: pool records, tables that passes free themselves
     MEM_CHUNK = 6,      // work: chunks of work pools
 };
@@ -33,7 +34,8 @@ struct committed_memory {
 };
 // A block of `size` bytes, linked behind the chain's first. The first must be the `committed_code` record.
 // Null: no memory.
-void *alloc_committed_memory(committed_memory **chain, uint32_t size);
+void *alloc_committed_memory(committed_memory **chain, uint32_t size, MemoryKind kind = MEM_COMMITTED);
+uint32_t free_committed_memory(committed_memory *first);  // this block and all that follow it; bytes freed
 // Gives back what lies behind `new_end`.
 void shrink_committed_memory(void *memory, void *new_end);
 

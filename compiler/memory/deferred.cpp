@@ -47,13 +47,7 @@ uint32_t free_and_count(void *body) {
 
 // All code and tables of a method hang on the block that holds its record.
 uint32_t free_chain(committed_code *record) {
-    uint32_t freed = 0;
-    for (committed_memory *m = reinterpret_cast<committed_memory *>(record) - 1; m;) {
-        committed_memory *next = m->next;
-        freed += free_and_count(m);
-        m = next;
-    }
-    return freed;
+    return free_committed_memory(reinterpret_cast<committed_memory *>(record) - 1);
 }
 
 uint32_t collect_methods() {

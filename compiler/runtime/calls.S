@@ -100,7 +100,7 @@ get_invokeinterf_mb_and_set_guess:
 
 // An interface call whose method is not resolved at compile time. ebx constant pool, edi index; eax, edx and ecx are
 // the call's arguments, the receiver in eax. Behind the call lie three words: the interface method once it is resolved,
-// the guess, the number of argument words.
+// the address of the guess, the number of argument words.
 #define SITE_METHOD 0
 #define SITE_GUESS 4
 #define SITE_SIZE 12
@@ -142,7 +142,7 @@ invokeinterface_quick:
     SAVE_WORK_REGISTERS
     mov ecx, [esp + 24]         // the return address
     mov edx, [ecx + SITE_METHOD]
-    add ecx, SITE_GUESS
+    mov ecx, [ecx + SITE_GUESS]
     find_implementation 9f
     RESTORE_WORK_REGISTERS
     add dword ptr [esp + 12], SITE_SIZE

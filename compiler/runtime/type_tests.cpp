@@ -18,9 +18,18 @@ bool array_is_kind_of(Object *array, const ClassClass *of) {
     return !of->element || vm.is_kind_of(element_class(array), of->element, vm.current_ee());
 }
 
+bool implements(const ClassClass *cb, const ClassClass *interface) {
+    for (int i = 0; i < cb->interfaces->count; ++i)
+        if (cb->interfaces->entries[i].interface == interface) return true;
+    return cb == interface;
+}
+
 bool is_instance(Object *o, ClassClass *of) {
     if (is_array(o)) return array_is_kind_of(o, of);
-    return class_of(o) == of || vm.is_kind_of(class_of(o), of, vm.current_ee());
+    if (is_interface(of)) return implements(class_of(o), of);
+    for (const ClassClass *cb = class_of(o); cb; cb = cb->superclass)
+        if (cb == of) return true;
+    return false;
 }
 
 // Of an array "[I" or "[Ljava/lang/String;".

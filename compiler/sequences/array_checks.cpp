@@ -1,4 +1,4 @@
-// Run-time checks before accesses to arrays: index against length, value against the class of the elements.
+// Run-time checks before accesses to arrays: index against length.
 
 #include <initializer_list>
 
@@ -53,23 +53,4 @@ void gen_sizecheck_range(inst_attr *ia, const op_desc &index, const op_desc &len
     release_source(ia, &n);
     invalidate_lastuse_oprnd(ia, index);
     invalidate_lastuse_oprnd(ia, length);
-}
-
-// ================ Stores of references
-
-void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_desc &value, cattr **) {
-    if (is_op_immediate(value)) {
-        jit_assert(get_int_immval(value) == 0);
-        return invalidate_lastuse_oprnd(ia, element_class);
-    }
-    const int object = read_operand(ia, value, RM_EAX), clazz = read_operand(ia, element_class, RM_EDX);
-    release(ia, object);
-    release(ia, clazz);
-    invalidate_lastuse_oprnd(ia, element_class);  // both stay in their registers, but need no home
-    invalidate_lastuse_oprnd(ia, value);
-    _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
-    _flush_fp_regs(ia);
-    gen_call_runtime(ia, ofs_jit_aastore_is_instance_of);
-    gen_test_gr_gr(ia, EAX, EAX);
-    gen_throw_if(ia, JMP_EQ, EXC_ARRAY_STORE);
 }

@@ -14,6 +14,7 @@
 #include "sequences/direct_calls.h"
 #include "sequences/late_binding.h"
 #include "sequences/fp_operands.h"
+#include "x86/data_table.h"
 #include "x86/instruction.h"
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
@@ -122,7 +123,8 @@ static void gen_late_interface_call(inst_attr *ia, const cattr *c) {
     _gen_move_gr_i4(ia, index, Get_INVOKE_INDEX(c));
     keep_in_cache_line(ia, 1, 4);
     _gen_call_runtime(ia, ofs_invokeinterface);
-    for (uint32_t word : {TARGET_PATCHED_LATER, 0u, uint32_t(Get_INVOKE_ARGS(c))}) _gen_raw_dword(ia, word);
+    for (uint32_t word : {TARGET_PATCHED_LATER, new_data_cell(ia, 0), uint32_t(Get_INVOKE_ARGS(c))})
+        _gen_raw_dword(ia, word);
     discard(ia, index);
     discard(ia, pool);
 }

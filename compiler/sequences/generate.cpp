@@ -65,6 +65,7 @@ void reset_lists(inst_attr *ia) {
     ia->interface_calls = nullptr;
     ia->virtualobject_calls = nullptr;
     ia->class_cache_sites = nullptr;
+    ia->store_check_sites = nullptr;
     ia->resolve_sites = nullptr;
     ia->invalid_fop_sites = nullptr;
     ia->datatable = nullptr;
@@ -207,7 +208,7 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     choose_scheduling(ia);
 
     auto *const start = static_cast<uint8_t *>(alloc_committed_memory(&minfo->committed_chain, size));
-    if (!start) {
+    if (!start || !alloc_data_cells(ia)) {
         std::fprintf(stderr, "JIT GENCODE: Out of Memory (3)\n");
         return false;
     }

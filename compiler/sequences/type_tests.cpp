@@ -1,17 +1,22 @@
-// checkcast and instanceof.
+// checkcast, instanceof, and the test before a store into an array of references.
 //
-// Each test remembers the kind of object that passed last, and instanceof the one that failed last, in cells
-// of the data table. An object of the same kind is recognised in line; any other goes to a stub behind the
-// blocks, which asks the runtime and notes the answer. What stands for an object's kind is its method table,
-// for an array of references the class of its elements, for any other array its type bits.
+// The first two remember the kind of object that passed last, and instanceof the one that failed last, in
+// data cells. An object of the same kind is recognised in line; any other goes to a stub behind the blocks,
+// which notes the answer. The stub goes through the superclasses itself, but for interfaces and classes of
+// arrays it asks the runtime. What stands for an object's kind is its method table, for an array of
+// references the class of its elements, for any other array its type bits.
+//
+// A store compares the object's class with that of the elements; its stub asks the runtime.
 
 #include <initializer_list>
 
+#include "machine/link_vector.h"
 #include "memory/pool.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "sequences/accesses.h"
 #include "x86/data_table.h"
+#include "x86/throws.h"
 #include "sequences/late_binding.h"
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
@@ -19,10 +24,20 @@
 struct class_cache_site {
     class_cache_site *next;
     const ClassClass *clazz;
-    datatable_entry *passed, *failed;  // `failed` 0: checkcast
+    bool is_cast;             // else instanceof
+    uint32_t passed, failed;  // addresses of the cells; `failed` where instanceof may have to ask the runtime
     int32_t object, key;               // registers; `key` becomes the answer of instanceof
     ForwardJump is_null, is_array, is_other;
     const uint8_t *compare;  // of the key with `passed`
+    const uint8_t *behind;
+    uint32_t x87_state;
+    int32_t sp_offset;
+};
+
+struct store_check_site {
+    store_check_site *next;
+    int32_t object, element_class;  // registers
+    ForwardJump is_array, is_other;
     const uint8_t *behind;
     uint32_t x87_state;
     int32_t sp_offset;
@@ -37,9 +52,9 @@ static ClassClass *class_of_test(const inst_attr *ia, const cattr *c) {
 
 // ================ In line
 
-static void compare_with_cell(inst_attr *ia, int key, datatable_entry *cell) {
-    _gen_cmp_gr_mm(ia, key, ADDRESS_PATCHED_LATER, 0);
-    refer_to_entry(ia, cell);
+// Its objects, among them no arrays, are those with the class among their superclasses.
+static bool is_plain_class(const ClassClass *cb) {
+    return !is_interface(cb) && !cb->element_type && cb != *vm.class_Object;
 }
 
 static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, int key) {
@@ -47,7 +62,9 @@ static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, i
     site->next = ia->class_cache_sites;
     ia->class_cache_sites = site;
     site->clazz = class_of_test(ia, c);
+    site->is_cast = Get_OPC(c) == OPC_CHECKCAST;
     site->passed = new_data_cell(ia, NO_KIND);
+    if (!site->is_cast && !is_plain_class(site->clazz)) site->failed = new_data_cell(ia, NO_KIND);
     site->object = object;
     site->key = key;
     site->x87_state = encode_hw_fp_stack(ia);
@@ -60,7 +77,7 @@ static void gen_inline_test(inst_attr *ia, class_cache_site *site) {
     site->is_array = gen_jcc_forward(ia, JMP_NE, true);
     _gen_move_gr_mem(ia, site->key, site->object, 0, 0, offsetof(Object, methods), SZ_DWORD, SEG_NONE);
     site->compare = ia->CP;
-    compare_with_cell(ia, site->key, site->passed);
+    _gen_cmp_gr_mm(ia, site->key, site->passed, 0);
     site->is_other = gen_jcc_forward(ia, JMP_NE, true);
 }
 
@@ -98,7 +115,6 @@ void gen_instanceof(inst_attr *ia, const op_desc &dst, const op_desc &object, ca
     {
         UnscheduledCode here(ia);
         class_cache_site *site = begin_test(ia, *slot, reg, key);
-        site->failed = new_data_cell(ia, NO_KIND);
         _gen_test_gr_gr(ia, reg, reg);
         site->is_null = gen_jcc_forward(ia, JMP_EQ, true);
         gen_inline_test(ia, site);
@@ -110,25 +126,92 @@ void gen_instanceof(inst_attr *ia, const op_desc &dst, const op_desc &object, ca
     end_last_use(ia, object, dst);
 }
 
+// An array of java/lang/Object takes everything.
+void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_desc &value, cattr **) {
+    if (is_op_immediate(value)) {
+        jit_assert(get_int_immval(value) == 0);
+        return invalidate_lastuse_oprnd(ia, element_class);
+    }
+    const int object = read_operand(ia, value), clazz = read_operand(ia, element_class),
+              table = new_register(ia);
+    {
+        UnscheduledCode here(ia);
+        auto *site = wmem_new<store_check_site>(ia->minfo->wsid);
+        _gen_cmp_gr_i4(ia, clazz, intptr_t(*vm.class_Object));
+        const ForwardJump takes_all = gen_jcc_forward(ia, JMP_EQ);
+        _gen_test_gr_gr(ia, object, object);
+        const ForwardJump is_null = gen_jcc_forward(ia, JMP_EQ);
+        _gen_test_mm_i4(ia, object, offsetof(Object, lock), LOCK_TYPE_MASK);
+        const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE, true);
+        _gen_move_gr_mem(ia, table, object, 0, 0, offsetof(Object, methods), SZ_DWORD, SEG_NONE);
+        _gen_cmp_gr_mm(ia, clazz, table, offsetof(methodtable, classdescriptor));
+        const ForwardJump is_other = gen_jcc_forward(ia, JMP_NE, true);
+        gen_land_here(ia, takes_all);
+        gen_land_here(ia, is_null);
+        *site = {
+            ia->store_check_sites,      object, clazz, is_array, is_other, ia->CP, encode_hw_fp_stack(ia),
+            current_sp_offset_ia_md(ia)};
+        ia->store_check_sites = site;
+    }
+    discard(ia, table);
+    release(ia, clazz);
+    release(ia, object);
+    invalidate_lastuse_oprnd(ia, element_class);
+    invalidate_lastuse_oprnd(ia, value);
+}
+
 // ================ Stubs
 
 static void jump_back(inst_attr *ia, int cond, const uint8_t *to) { _gen_jcc(ia, cond, intptr_t(to), 2); }
 
+static void store_in_cell(inst_attr *ia, uint32_t cell, int reg) {
+    _gen_move_mm_gr(ia, cell, 0, 0, 0, reg, SZ_DWORD);
+}
+
+static void load_word(inst_attr *ia, int reg, int base, int disp) {
+    _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
+}
+
+// `key` is the method table.
+static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
+    const int object = site->object, key = site->key;
+    gen_land_here(ia, site->is_other);
+    load_word(ia, key, key, offsetof(methodtable, classdescriptor));
+    const uint8_t *const next = ia->CP;
+    _gen_cmp_gr_i4(ia, key, intptr_t(site->clazz));
+    const ForwardJump is_instance = gen_jcc_forward(ia, JMP_EQ);
+    load_word(ia, key, key, offsetof(ClassClass, superclass));
+    _gen_test_gr_gr(ia, key, key);
+    jump_back(ia, JMP_NE, next);
+
+    gen_land_here(ia, site->is_array);
+    if (site->is_cast) {
+        _gen_move_gr_gr(ia, EAX, object);
+        _gen_move_gr_i4(ia, EDX, intptr_t(site->clazz));
+        _gen_move_gr_i4(ia, ECX, site->x87_state);
+        _gen_call_runtime(ia, ofs_checkcast_quick_quick);  // does not return
+    } else {
+        gen_land_here(ia, site->is_null);
+        _gen_move_gr_i4(ia, key, 0);
+        jump_back(ia, JMP_UNCOND, site->behind);
+    }
+    gen_land_here(ia, is_instance);
+    load_word(ia, key, object, offsetof(Object, methods));
+    store_in_cell(ia, site->passed, key);
+    if (!site->is_cast) _gen_move_gr_i4(ia, key, 1);
+    jump_back(ia, JMP_UNCOND, site->behind);
+}
+
 static void find_kind_of_array(inst_attr *ia, const class_cache_site *site) {
     const int object = site->object, key = site->key;
     gen_land_here(ia, site->is_array);
-    _gen_move_gr_mem(ia, key, object, 0, 0, offsetof(Object, lock), SZ_DWORD, SEG_NONE);
+    load_word(ia, key, object, offsetof(Object, lock));
     _gen_ARITHMETIC_gr_i4(ia, gen_and, key, LOCK_TYPE_MASK, SZ_DWORD);
     _gen_cmp_gr_i4(ia, key, T_OBJECT << 3);
     jump_back(ia, JMP_NE, site->compare);
-    _gen_move_gr_mem(ia, key, object, 0, 0, offsetof(Object, length), SZ_DWORD, SEG_NONE);
+    load_word(ia, key, object, offsetof(Object, length));
     _gen_move_gr_mem(ia, key, object, key, 4, OBJECT_HEADER, SZ_DWORD, SEG_NONE);
     jump_back(ia, JMP_UNCOND, site->compare);
-}
-
-static void store_in_cell(inst_attr *ia, datatable_entry *cell, int reg) {
-    _gen_move_mm_gr(ia, ADDRESS_PATCHED_LATER, 0, 0, 0, reg, SZ_DWORD);
-    refer_to_entry(ia, cell);
 }
 
 // The stub keeps every register but `key`, also that one for checkcast. While the runtime works the volatile
@@ -143,11 +226,11 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
     _gen_move_gr_gr(ia, EAX, site->object);
     _gen_move_gr_i4(ia, EDX, intptr_t(site->clazz));
     _gen_move_gr_i4(ia, ECX, site->x87_state);
-    _gen_call_runtime(ia, site->failed ? ofs_instanceof_quick_quick : ofs_checkcast_quick_quick);
+    _gen_call_runtime(ia, site->is_cast ? ofs_checkcast_quick_quick : ofs_instanceof_quick_quick);
 
     int key = site->key;
-    if (place >= 0) _gen_move_gr_mem(ia, key = EDX, ESP, 0, 0, place, SZ_DWORD, SEG_NONE);
-    if (site->failed) {
+    if (place >= 0) load_word(ia, key = EDX, ESP, place);
+    if (!site->is_cast) {
         _gen_test_gr_gr(ia, EAX, EAX);
         const ForwardJump is_instance = gen_jcc_forward(ia, JMP_NE);
         store_in_cell(ia, site->failed, key);
@@ -166,21 +249,41 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
     jump_back(ia, JMP_UNCOND, site->behind);
 }
 
+// Keeps all registers.
+static void check_store(inst_attr *ia, const store_check_site *site) {
+    continue_at_sp_offset(ia, site->sp_offset);
+    gen_land_here(ia, site->is_array);
+    gen_land_here(ia, site->is_other);
+    for (int reg : {EAX, EDX, ECX, Reg(site->object), Reg(site->element_class)}) _gen_push_gr(ia, reg);
+    for (int reg : {EDX, EAX}) _gen_pop_gr(ia, reg);
+    _gen_move_gr_i4(ia, ECX, site->x87_state);
+    _gen_call_runtime(ia, ofs_instanceof_quick_quick);
+    _gen_test_gr_gr(ia, EAX, EAX);
+    for (int reg : {ECX, EDX, EAX}) _gen_pop_gr(ia, reg);
+    gen_throw_if(ia, JMP_EQ, EXC_ARRAY_STORE);
+    jump_back(ia, JMP_UNCOND, site->behind);
+}
+
+static void ask_for_kind(inst_attr *ia, const class_cache_site *site) {
+    find_kind_of_array(ia, site);
+    gen_land_here(ia, site->is_other);
+    if (!site->is_cast) {
+        _gen_cmp_gr_mm(ia, site->key, site->failed, 0);
+        const ForwardJump is_new = gen_jcc_forward(ia, JMP_NE);
+        gen_land_here(ia, site->is_null);
+        _gen_move_gr_i4(ia, site->key, 0);
+        jump_back(ia, JMP_UNCOND, site->behind);
+        gen_land_here(ia, is_new);
+    }
+    ask_runtime(ia, site);
+}
+
 void class_cache_miss(inst_attr *ia) {
+    for (const store_check_site *site = ia->store_check_sites; site; site = site->next) check_store(ia, site);
     for (const class_cache_site *site = ia->class_cache_sites; site; site = site->next) {
         print_debugfile_minfo(ia->minfo, "class_cache_miss: opcode=%s cb=%s\n",
-                              site->failed ? "instanceof" : "checkcast", site->clazz->name);
+                              site->is_cast ? "checkcast" : "instanceof", site->clazz->name);
         continue_at_sp_offset(ia, site->sp_offset);
-        find_kind_of_array(ia, site);
-        gen_land_here(ia, site->is_other);
-        if (site->failed) {
-            compare_with_cell(ia, site->key, site->failed);
-            const ForwardJump is_new = gen_jcc_forward(ia, JMP_NE);
-            gen_land_here(ia, site->is_null);
-            _gen_move_gr_i4(ia, site->key, 0);
-            jump_back(ia, JMP_UNCOND, site->behind);
-            gen_land_here(ia, is_new);
-        }
-        ask_runtime(ia, site);
+        (is_plain_class(site->clazz) ? search_superclasses : ask_for_kind)(ia, site);
     }
 }

@@ -46,11 +46,11 @@ static void random_blocks() {
     };
     std::mt19937 random(7);
     std::vector<Held> held;
-    constexpr MemoryKind kinds[] = {MEM_ROUTINE, MEM_TABLE, MEM_CONTROL, MEM_CHUNK, MEM_COMMITTED};
+    constexpr MemoryKind kinds[] = {MEM_ROUTINE, MEM_TABLE, MEM_CONTROL, MEM_CHUNK, MEM_CELLS, MEM_COMMITTED};
     for (int step = 0; step < 20000; ++step) {
         if (held.size() < 20 || (held.size() < 400 && random() % 2)) {
             Held h{};
-            MemoryKind kind = kinds[random() % 5];
+            MemoryKind kind = kinds[random() % 6];
             h.size = random() % 50 == 0 ? random() % 200000 : 1 + random() % 3000;
             if (h.size == 0) continue;
             h.fill = static_cast<char>(step);
@@ -196,6 +196,8 @@ static void unloading() {
         committed_memory *chain = nullptr;
         auto *record = static_cast<committed_code *>(alloc_committed_memory(&chain, sizeof(committed_code)));
         code[i] = static_cast<char *>(alloc_committed_memory(&chain, 100));
+        auto *cells = static_cast<char *>(alloc_committed_memory(&chain, 20, MEM_CELLS));
+        CHECK(std::abs(cells - code[i]) >= 4096);
         register_committed_code(record, mb, code[i], code[i] + 99);
         mb->CompiledCode = code[i];
         mb->compile_status = 1;
@@ -203,7 +205,7 @@ static void unloading() {
     revoke_committed_codes(&cb);
     CHECK(find_committed_code_mb(code[16] + 5) == &methods[16]);  // not before the next memory operation
     uint32_t freed = collect_code_memory();
-    CHECK(freed == N * (56 + 112) + ((N * 36 + 4 + 7) & ~7));
+    CHECK(freed == N * (56 + 112 + 32) + ((N * 36 + 4 + 7) & ~7));
     for (char *c : code) CHECK(!find_committed_code(c));
     CHECK(collect_code_memory() == 0);
     mem_dump();

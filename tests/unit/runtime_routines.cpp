@@ -335,10 +335,11 @@ void test_interfaces(ExecEnv *ee) {
     pool[0].types = types;
     pool[1].mb = interface_method;
     Method *caller = make_method("caller", "(Ljava/lang/Object;I)I");
+    static uint32_t guess;
     CodeWriter code;
     code.entry(caller).open_frame(caller, 0x78, 0);
     code.bytes({0xBB}).word(pool).bytes({0xBF}).word(1u);  // mov ebx, pool; mov edi, index
-    code.call_runtime(ofs_invokeinterface).word(0xCAFEBABEu).word(0u).word(2u);
+    code.call_runtime(ofs_invokeinterface).word(0xCAFEBABEu).word(&guess).word(2u);
     code.close_frame().install(caller);
 
     for (int i : {0, 0, 1, 2, 3, 2, 0, 3, 1}) {
