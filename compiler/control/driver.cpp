@@ -83,6 +83,8 @@ static void apply_sub_option(methodinformation *m) {
         m->method_attrib |= MATTR_NO_OPTIMIZE;
         switch_all_off(m);
     }
+    if (sub_option == SUBOPT_DEBUGTRAP || sub_option == SUBOPT_DEBUGLOOP)
+        print_stdout("Debugging [%s][%s] %s\n", class_name, name, m->mb->fb.signature);
     if (sub_option >= SUBOPT_FIRST_BIT) {
         const int bit = sub_option - SUBOPT_FIRST_BIT;
         (bit < 32 ? m->option_a : m->option_b) |= 1u << (bit & 31);
@@ -114,9 +116,6 @@ static void print_start(const methodinformation *m, ExecEnv *ee, int level) {
     const char *class_name = mb->fb.clazz->name, *name = mb->fb.name, *signature = mb->fb.signature;
     print_codefile_minfo(m, "Entering JITGenNativeCode: %s/%s%s (ee=%x)\n", class_name, name, signature,
                          reinterpret_cast<uintptr_t>(ee));
-    print_mapfile_minfo(m, "$FILE\t%s\tCLASS\t%s\tMETHOD\t%s\tSIGNATURE\t%s\n",
-                        mb->fb.clazz->source_file ? mb->fb.clazz->source_file : "", class_name, name,
-                        signature);
     print_codefile_minfo(m, "ClassName=%s Method=0x%x MethodName=%s Signature=%s, Codeptr=0x%x, ", class_name,
                          reinterpret_cast<uintptr_t>(mb), name, signature,
                          reinterpret_cast<uintptr_t>(mb->code));

@@ -131,7 +131,7 @@ void add_fp_constant(context &x) {
     if (GET_MEMCLASS_SRC1(c) == MC_POS_LITERAL || GET_MEMCLASS_SRC1(c) == MC_NEG_LITERAL) {
         x.line.add("      %f", GET_MEMCLASS_SRC1(c) == MC_POS_LITERAL ? GET_SRC1(c) : -1.0 * GET_SRC1(c));
     } else if (imm32 <= 0 && imm32 >= (is_float ? -2 : -1)) {
-        x.line.add("      %.1f", -1.0 * imm32 + 0.0);
+        x.line.add("      %.1f", double(-imm32));
     } else if (Is_UnResolve(c)) {
         x.line.add("      ???");
     } else {

@@ -254,6 +254,7 @@ struct cs_record {
     sp_entry *sp_node;    // change of esp that waits for the instruction's place, or 0
     int32_t count;        // number of the instruction since the buffer was empty
     char *text;           // its listing, LISTING_TEXT bytes; null when nobody reads it
+    const cattr *operation;  // whose code begins here, for the MAP channel; or 0
 };
 
 constexpr int CS_STAGES = 8;

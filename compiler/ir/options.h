@@ -32,6 +32,8 @@ enum SubOption {
     SUBOPT_NBCOPT = 5,    // compiled without optimisation
     SUBOPT_BBCOPYPROPA = 6,
     SUBOPT_BBCOPYFINAL = 7,
+    SUBOPT_DEBUGTRAP = 12,  // a breakpoint at the start of some blocks ...
+    SUBOPT_DEBUGLOOP = 13,  // ... or an endless loop
     SUBOPT_FIRST_BIT = 14,  // from here on: bit value - 14 of the pair of option words
 };
 extern int sub_option;  // VORL_SKIPSUBOPT, 0 = none

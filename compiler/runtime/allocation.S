@@ -6,9 +6,11 @@
 #include "machine/offsets.h"
 #include "runtime/entry.h"
 
-#define SMALL 0x180  // bytes of data
-
     .intel_syntax noprefix
+    .data
+    .globl jit_small_object, jit_small_array
+jit_small_object: .long 0x180      // bytes of data. 0: each allocation takes the general call, which traces it
+jit_small_array: .long 0x180 / 4  // elements
     .text
 
 // `size` becomes the object's address. With too little room left it keeps its value, and the code goes on at `miss`.
@@ -26,7 +28,7 @@
     .globl jit_newobject  // class
 jit_newobject:
     mov edx, [eax + CB_INSTANCE_SIZE]
-    cmp edx, SMALL
+    cmp edx, [jit_small_object]
     jae jit_newobject_general
     add edx, OBJ_DATA + 7
     and edx, -8
@@ -38,7 +40,7 @@ jit_newobject:
 
     .globl jit_newarray  // element type, count
 jit_newarray:
-    cmp edx, SMALL
+    cmp edx, [jit_small_object]
     jae jit_newarray_general
     push ebx
     mov ebx, edx
@@ -59,7 +61,7 @@ jit_newarray:
 
     .globl jit_anewarray_quick  // index, count, constant pool
 jit_anewarray_quick:
-    cmp edx, SMALL / 4
+    cmp edx, [jit_small_array]
     jae jit_anewarray_quick_general
     push ebx
     push ecx

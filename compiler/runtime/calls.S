@@ -1,6 +1,7 @@
 // Calls that find their target while the program runs: direct calls, which are patched once they know it, and calls
 // through interfaces.
 
+#include "ir/code_sites.h"
 #include "runtime/entry.h"
 
     .intel_syntax noprefix
@@ -99,12 +100,7 @@ get_invokeinterf_mb_and_set_guess:
 9:  RAISE_MISSING_INTERFACE(0)
 
 // An interface call whose method is not resolved at compile time. ebx constant pool, edi index; eax, edx and ecx are
-// the call's arguments, the receiver in eax. Behind the call lie three words: the interface method once it is resolved,
-// the address of the guess, the number of argument words.
-#define SITE_METHOD 0
-#define SITE_GUESS 4
-#define SITE_SIZE 12
-
+// the call's arguments, the receiver in eax. Behind the call lie the words of ir/code_sites.h.
     .globl invokeinterface, invokeinterface_quick
 invokeinterface:
     push ebp
@@ -121,7 +117,7 @@ invokeinterface:
     mov ecx, [ebp + 4]
     test eax, eax
     jz 1f
-    mov [ecx + SITE_METHOD], eax
+    mov [ecx + INTERFACE_SITE_METHOD], eax
     mov eax, offset invokeinterface_quick
     sub eax, ecx
     mov [ecx - 4], eax
@@ -141,11 +137,11 @@ invokeinterface_quick:
     push ecx
     SAVE_WORK_REGISTERS
     mov ecx, [esp + 24]         // the return address
-    mov edx, [ecx + SITE_METHOD]
-    mov ecx, [ecx + SITE_GUESS]
+    mov edx, [ecx + INTERFACE_SITE_METHOD]
+    mov ecx, [ecx + INTERFACE_SITE_GUESS]
     find_implementation 9f
     RESTORE_WORK_REGISTERS
-    add dword ptr [esp + 12], SITE_SIZE
+    add dword ptr [esp + 12], INTERFACE_SITE_SIZE
     push dword ptr [eax + MB_COMPILED_CODE]  // `ret` enters the method
     mov ecx, [esp + 4]
     mov edx, [esp + 8]

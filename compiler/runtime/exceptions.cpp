@@ -67,9 +67,10 @@ void pop_abandoned_frames(ExecEnv *ee, uint32_t esp) {
     }
 }
 
-void trace_method(const char *event, const methodblock *mb) {
+void trace_method(const char *event, const methodblock *mb, const ExecEnv *ee) {
     if (!trace_channel[TRACE_RT] || !mb->fb.clazz) return;  // the machine itself as caller has no class
-    print_rtfile("%%%%%% %s %s.%s%s\n", event, mb->fb.clazz->name, mb->fb.name, mb->fb.signature);
+    print_rtfile("%%%%%% %s %s.%s%s (ee=%p)\n", event, mb->fb.clazz->name, mb->fb.name, mb->fb.signature,
+                 static_cast<const void *>(ee));
 }
 
 void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
@@ -86,17 +87,27 @@ void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
 }
 
 bool catches(const catcher &c, const ClassClass *exception_class) {
-    if (!c.exc_name) return true;
+    if (!c.exc_name) {
+        print_rtfile("  -- class(%s) is caught by finally.\n", exception_class->name);
+        return true;
+    }
     for (const ClassClass *cb = exception_class; cb; cb = cb->superclass) {
-        if (!std::strcmp(cb->name, c.exc_name)) return true;
+        const bool is_same = !std::strcmp(cb->name, c.exc_name);
+        print_rtfile("  -- class(%s) == catcher(%s) ? %s\n", cb->name, c.exc_name, is_same ? "yes" : "no");
+        if (is_same) return true;
     }
     return false;
 }
 
 // Code address of the handler for an exception of this class in the try region; 0 = none.
 void *testCatcher(int region, const cf_jit *table, const ClassClass *exception_class) {
-    if (region == -1) return nullptr;
+    print_rtfile("enter testCatcher (tr#=%d, cb=%s)\n", region, exception_class->name);
+    if (region == -1) {
+        print_rtfile(" try region no == -1! return!\n");
+        return nullptr;
+    }
     const ccf &catchers = table->regions[region];
+    print_rtfile("ccf=%p, ccf->n_catcher=%d\n", static_cast<const void *>(&catchers), catchers.n_catcher);
     for (int i = 0; i < catchers.n_catcher; ++i) {
         if (catches(catchers.entry_top[i], exception_class)) return catchers.entry_top[i].hdlr;
     }
@@ -108,6 +119,8 @@ void restore_registers(ExecEnv *ee, const Registration *handler, ExceptionContex
     const char *handler_bottom = reinterpret_cast<const char *>(handler) - FRAME_REGISTRATION;
     for (FrameWalk walk = newest_frame(ee); walk.code && frame_bottom(walk) < handler_bottom;
          step_outward(&walk)) {
+        print_rtfile("restore callee-saved regs: method=%s.%s%s\n", walk.code->mb->fb.clazz->name,
+                     walk.code->mb->fb.name, walk.code->mb->fb.signature);
         restore_saved_registers(walk, context);
     }
 }
@@ -121,7 +134,7 @@ bool catch_in_compiled_frame(HandlerFrame *frame, Object *exception, ExceptionCo
     void *handler = testCatcher(record.try_region, table, class_of(exception));
     release_monitors(frame, ee);
     if (!handler) return false;
-    trace_method("caught by", record.mb);
+    trace_method("caught by", record.mb, ee);
     if (unwind_stack) restore_registers(ee, &record, context);
     ee->exception_pending = 0;
     context->eip = reinterpret_cast<uintptr_t>(handler);
@@ -221,7 +234,7 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
             leave_thread(frame, context);
             break;
         }
-        trace_method("Filter", record->mb);
+        trace_method("Filter", record->mb, ee);
         bool caught = record->try_region == REGISTRATION_HOST
                           ? catch_in_machine_frame(frame, exception, context)
                           : catch_in_compiled_frame(frame, exception, context);

@@ -14,10 +14,13 @@ bool make_initialized(ClassClass *cb) { return is_initialized(cb) || vm.init_cla
 namespace {
 
 // The machine pends the error itself, but for an array of arrays.
-Object *created(Object *o, const char *class_name) {
+Object *created(Object *o, const char *class_name, int count = -1) {
     ExecEnv *ee = vm.current_ee();
     if (!o && !ee->exception_pending) vm.signal_error(ee, "java/lang/OutOfMemoryError", class_name);
-    if (trace_channel[TRACE_RT]) print_rtfile("\tnew %s => %p\n", class_name, static_cast<void *>(o));
+    if (count < 0)
+        print_rtfile("\tnew %s => %p\n", class_name, static_cast<void *>(o));
+    else
+        print_rtfile("\tnewarray %s %d => %p\n", class_name, count, static_cast<void *>(o));
     return o;
 }
 
@@ -38,13 +41,15 @@ VREG Object *create_object(ClassClass *cb) {
 VREG Object *create_array(int type, int count) {
     jit_assert(type >= T_OBJECT && type <= T_LONG);
     if (is_negative(count)) return nullptr;
-    return created(vm.allocation->new_array(type, count, vm.current_ee()), "array");
+    static const char *const names[] = {"boolean", "char", "float", "double", "byte", "short", "int", "long"};
+    return created(vm.allocation->new_array(type, count, vm.current_ee()),
+                   type < T_BOOLEAN ? "array" : names[type - T_BOOLEAN], count);
 }
 
 VREG Object *create_reference_array(int index, int count, cp_item *cp) {
     ClassClass *element = cp[index].clazz;
     if (is_negative(count)) return nullptr;
-    Object *array = created(vm.allocation->new_array(T_OBJECT, count, vm.current_ee()), element->name);
+    Object *array = created(vm.allocation->new_array(T_OBJECT, count, vm.current_ee()), element->name, count);
     if (array) element_class(array) = element;
     return array;
 }

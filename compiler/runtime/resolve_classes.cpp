@@ -1,6 +1,7 @@
 // Resolves classes and strings at their first use. The calls of the first use then go to the quick form,
 // which takes the class as resolved.
 
+#include "ir/code_sites.h"
 #include "runtime/gate_call.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -81,9 +82,9 @@ VREG int test_at_site(GateCall *call) {
 // eax class. The site begins with a short jump over nothing, which comes to lead over the whole site. Not
 // before the initialiser has ended, though: until then other threads must wait here.
 VREG void initialize_at_site(GateCall *call) {
-    constexpr int CALL_TO_DISTANCE = 0x18;
-    constexpr uint8_t REST_OF_SITE = 0x1A;
+    constexpr int TO_JUMP = back_to_jump(CLASS_SITE_SAVES, CLASS_SITE_ARGUMENTS);
+    constexpr int REST_OF_SITE = length_after_jump(CLASS_SITE_SAVES, CLASS_SITE_ARGUMENTS);
     auto *cb = reinterpret_cast<ClassClass *>(call->eax);
-    if (make_initialized(cb) && is_initialized(cb)) call->return_address[-CALL_TO_DISTANCE] = REST_OF_SITE;
+    if (make_initialized(cb) && is_initialized(cb)) call->return_address[-TO_JUMP] = REST_OF_SITE;
 }
 }

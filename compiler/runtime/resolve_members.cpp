@@ -1,10 +1,6 @@
 // Resolves fields and methods at their first use and writes the finished access into the calling code.
 //
-// The site of a field is a call of a stub, followed by room. Behind the stub's call of the gate stand three
-// pops, a return, and the template of the finished instructions, with PLACEHOLDER for the displacement or
-// address. The site of a direct call is a call of a stub too; behind the gate's call stand two pops, a
-// return, and the push of the method block that precedes a direct call's first target. Both sites run again
-// after they have been patched.
+// ir/code_sites.h shows the sites. Those of fields and direct calls run again after they have been patched.
 //
 // While this thread runs the initialiser of the class, a static access or call is not patched: other threads
 // would pass the site and not wait. It is carried out all the same, and the site asks again the next time.
@@ -16,6 +12,9 @@
 #include <map>
 #include <mutex>
 
+#include "ir/cattr.h"
+#include "ir/code_sites.h"
+#include "ir/codegen.h"
 #include "memory/code.h"
 #include "runtime/gate_call.h"
 #include "runtime/java_exception.h"
@@ -24,15 +23,7 @@
 
 namespace {
 
-constexpr uint32_t PLACEHOLDER = 0xDEADBEEF;
-constexpr int CALL_SIZE = 5;
 constexpr uint8_t CALL = 0xE8;
-
-// The index word of a site.
-constexpr uint32_t INDEX_MASK = 0x3FFFFFFF;
-constexpr uint32_t VALUE_UNUSED = 0x80000000;      // loads
-constexpr uint32_t HIGH_HALF_UNUSED = 0x40000000;  // loads of longs
-constexpr uint32_t STATIC_CALL = 0x80000000;
 
 class Patch {
   public:
@@ -42,7 +33,7 @@ class Patch {
         constexpr int OPERAND = 2;  // behind opcode and ModRM byte
         int length = *from == STORE_IMMEDIATE ? 10 : 6;
         jit_assert(std::strchr("\x8B\x89\xC7\xD9\xDD", *from));
-        jit_assert(!std::memcmp(from + OPERAND, &PLACEHOLDER, 4));
+        jit_assert(!std::memcmp(from + OPERAND, &ADDRESS_PATCHED_LATER, 4));
         std::memcpy(bytes + n, from, length);
         std::memcpy(bytes + n + OPERAND, &address, 4);
         from += length;
@@ -64,6 +55,10 @@ class Patch {
         __atomic_store_n(place, JUMP_TO_SELF, __ATOMIC_SEQ_CST);
         std::memcpy(site + sizeof head, bytes + sizeof head, n - sizeof head);
         __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+        if (!trace_channel[TRACE_CODE]) return;
+        char text[3 * sizeof bytes + 1];
+        for (int i = 0; i < n; ++i) std::snprintf(text + 3 * i, 4, " %02x", bytes[i]);
+        print_codefile(" Code modified as%s\n", text);
     }
 
     // The same instructions apart from the site, with a jump behind it. Made once; null: no memory.
@@ -76,11 +71,13 @@ class Patch {
         uint8_t *&code = detours[site];
         if (!code) code = static_cast<uint8_t *>(jit_mem_alloc(sizeof bytes + JUMP_SIZE, MEM_ROUTINE));
         if (!code) return nullptr;
+        uint8_t finished[sizeof bytes + JUMP_SIZE];
+        const int32_t distance = site + n - (code + n + JUMP_SIZE);
+        std::memcpy(finished, bytes, n);
+        finished[n] = JUMP;
+        std::memcpy(finished + n + 1, &distance, sizeof distance);
         // Other contents than these belong to code that is gone; else threads may be running them.
-        if (std::memcmp(code, bytes, n)) std::memcpy(code, bytes, n);
-        uint8_t *end = code + n + JUMP_SIZE;
-        code[n] = JUMP;
-        redirect_call(end, site + n);
+        if (std::memcmp(code, finished, n + JUMP_SIZE)) std::memcpy(code, finished, n + JUMP_SIZE);
         return code;
     }
 
@@ -92,7 +89,7 @@ class Patch {
 // 0 with an exception pending.
 fieldblock *resolve_field(const GateCall *call, bool is_static, bool store) {
     cp_item *cp = call->caller_class()->constantpool;
-    int index = call->eax & INDEX_MASK;
+    int index = call->eax & SITE_INDEX;
     if (!resolve_entry(cp, index, CONSTANT_Fieldref)) return nullptr;
     fieldblock *fb = cp[index].fb;
     if (!(fb->access & ACC_STATIC) == is_static) {
@@ -107,7 +104,7 @@ fieldblock *resolve_field(const GateCall *call, bool is_static, bool store) {
 }
 
 void patch_field_access(GateCall *call, bool is_static, bool store) {
-    constexpr int POPS_AND_RETURN = 4, MAIN_LINE = 3;
+    constexpr int MAIN_LINE = std::size(FIELD_STUB_SAVES);
     const fieldblock *fb = resolve_field(call, is_static, store);
     if (!fb) return;
     bool is_wide = *fb->signature == 'J' || *fb->signature == 'D';
@@ -115,16 +112,16 @@ void patch_field_access(GateCall *call, bool is_static, bool store) {
                        : is_wide  ? reinterpret_cast<uintptr_t>(fb->u.static_address)
                                   : reinterpret_cast<uintptr_t>(&fb->u.static_value);
 
-    const uint8_t *finished = call->return_address + POPS_AND_RETURN;
+    const uint8_t *finished = call->return_address + after_stub(FIELD_STUB_SAVES);
     Patch patch;
-    if (!store && (call->eax & VALUE_UNUSED)) {
+    if (!store && (call->eax & SITE_VALUE_UNUSED)) {
         patch.add_no_operation();
     } else {
         patch.add(finished, address);
-        if (*fb->signature == 'J' && (store || !(call->eax & HIGH_HALF_UNUSED)))
+        if (*fb->signature == 'J' && (store || !(call->eax & SITE_HIGH_UNUSED)))
             patch.add(finished, address + 4);
     }
-    auto *site = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE] - CALL_SIZE);
+    auto *site = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE] - SITE_CALL);
     if (is_static && !is_initialized(fb->clazz)) {
         if (const uint8_t *detour = patch.detour(site))
             call->stack[MAIN_LINE] = reinterpret_cast<uintptr_t>(detour);
@@ -140,7 +137,7 @@ void patch_field_access(GateCall *call, bool is_static, bool store) {
 
 methodblock *resolve_method(const GateCall *call, bool is_static) {
     cp_item *cp = call->caller_class()->constantpool;
-    int index = call->eax & INDEX_MASK;
+    int index = call->eax & SITE_INDEX;
     if (!resolve_entry(cp, index, CONSTANT_Methodref)) return nullptr;
     methodblock *mb = cp[index].mb;
     if (::is_static(mb) == is_static) return mb;
@@ -161,8 +158,8 @@ VREG void resolve_putstatic(GateCall *call) { patch_field_access(call, true, tru
 
 // The answer matters to `call_unpatched` alone.
 VREG const void *resolve_direct_call(GateCall *call) {
-    constexpr int POPS_AND_RETURN = 3, MAIN_LINE = 2;
-    bool is_static = call->eax & STATIC_CALL;
+    constexpr int MAIN_LINE = std::size(CALL_STUB_SAVES);
+    bool is_static = call->eax & SITE_STATIC_CALL;
     methodblock *mb = resolve_method(call, is_static);
     if (!mb || (is_static && !make_initialized(mb->fb.clazz))) return nullptr;
     if (is_static && !is_initialized(mb->fb.clazz)) {
@@ -173,39 +170,34 @@ VREG const void *resolve_direct_call(GateCall *call) {
         mb = call->caller_class()->superclass->cbMethodTable->methods[mb->fb.u.offset];
     }
     auto *behind_call = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE]);
-    jit_assert(behind_call[-CALL_SIZE] == CALL);
+    jit_assert(behind_call[-SITE_CALL] == CALL);
     uint8_t *first_target =
-        call->return_address + POPS_AND_RETURN;  // push mb; jmp invokestatic_initial_target
+        call->return_address + after_stub(CALL_STUB_SAVES);  // push mb; jmp invokestatic_initial_target
     std::memcpy(first_target + 1, &mb, sizeof mb);
     redirect_call(behind_call, mb->fb.access & ACC_MACHINE_COMPILED ? mb->CompiledCode : first_target);
-    call->stack[MAIN_LINE] -= CALL_SIZE;
+    call->stack[MAIN_LINE] -= SITE_CALL;
     print_codefile("direct call at %08x: %s.%s%s\n", call->stack[MAIN_LINE], mb->fb.clazz->name, mb->fb.name,
                    mb->fb.signature);
     return nullptr;
 }
 
-// The site is inline:
-//      jmp short over 0 bytes, later to the finished call
-//      push eax; push ebx; mov eax, index; mov ebx, method block; call of the gate
-//      pop ebx; pop eax
-//      8 words: the kind of call, two work registers, room for the finished call
+// The finished call goes into the room behind the site's last pop, and the jump leads there.
 VREG void resolve_invokevirtual(GateCall *call) {
-    constexpr int POPS = 2, ROOM = 32, CALL_TO_JUMP = 18;
-    constexpr int INVOKE_OP_VIRTUAL = 6;
+    constexpr int ROOM = sizeof(VirtualSiteRoom);
     methodblock *mb = resolve_method(call, false);
     if (!mb) return;
     static std::mutex patching;
     std::lock_guard lock(patching);
-    uint8_t *room = call->return_address + POPS;
-    uint8_t *distance = call->return_address - CALL_TO_JUMP;
+    uint8_t *room = call->return_address + std::size(VIRTUAL_SITE_SAVES);
+    uint8_t *distance = call->return_address - back_to_jump(VIRTUAL_SITE_SAVES, VIRTUAL_SITE_ARGUMENTS);
     if (*distance) return;  // another thread was faster
-    uint32_t words[3];
-    std::memcpy(words, room, sizeof words);
-    jit_assert(words[0] == INVOKE_OP_VIRTUAL);
+    VirtualSiteRoom site;
+    std::memcpy(&site, room, ROOM);
+    jit_assert(site.kind == INVOKE_OP_VIRTUAL);
 
     // The second work register gets the method table; eax is the receiver. The encoder's number of a
     // callee-saved register is one more than the processor's.
-    int table = words[2] - 1;
+    int table = site.table - 1;
     uint8_t code[ROOM], *p = code;
     auto emit = [&](std::initializer_list<int> bytes) {
         for (int b : bytes) *p++ = b;
@@ -230,7 +222,8 @@ VREG void resolve_invokevirtual(GateCall *call) {
     emit({0xFF, 0x50 | table, offsetof(methodblock, CompiledCode)});
     emit({0xEB, static_cast<int>(code + ROOM - p - 2)});
     std::memcpy(room, code, p - code);
-    __atomic_store_n(distance, CALL_TO_JUMP - 1 + POPS, __ATOMIC_SEQ_CST);
+    __atomic_store_n(distance, length_after_jump(VIRTUAL_SITE_SAVES, VIRTUAL_SITE_ARGUMENTS),
+                     __ATOMIC_SEQ_CST);
     print_codefile("virtual call at %p: %s.%s%s\n", static_cast<void *>(room), mb->fb.clazz->name,
                    mb->fb.name, mb->fb.signature);
 }

@@ -44,20 +44,33 @@ const char *class_name(Object *o, char *buf, int size) {
     return buf;
 }
 
+// Passes the answer on.
+bool traced(const char *operation, bool answer, Object *o, const ClassClass *of) {
+    if (trace_channel[TRACE_RT]) {
+        char name[256];
+        const char *kind = !o ? "NULL" : is_array(o) ? "ARRAY" : is_interface(of) ? "INTERFACE" : "NORMAL";
+        print_rtfile("%s %s (%s) [= %s (%s)\n", operation, answer ? "SUCCESS" : "FAIL",
+                     o ? class_name(o, name, sizeof name) : "NULL", kind, of->name);
+    }
+    return answer;
+}
+
 }  // namespace
 
 extern "C" {
 
-VREG int jit_is_instance_of(Object *o, ClassClass *of) { return o && is_instance(o, of); }
+VREG int jit_is_instance_of(Object *o, ClassClass *of) {
+    return traced("INSTANCEOF", o && is_instance(o, of), o, of);
+}
 
 // `element`: the class of the array's elements.
 VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
-    return !value || is_instance(value, element);
+    return traced("AASTORE", !value || is_instance(value, element), value, element);
 }
 
 // 0 with ClassCastException pending.
 VREG int cast_object(Object *o, ClassClass *of) {
-    if (!o || is_instance(o, of)) return 1;
+    if (traced("CHECKCAST", !o || is_instance(o, of), o, of)) return 1;
     char name[256], text[256];
     vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
                     vm.class_text(class_name(o, name, sizeof name), text, sizeof text));

@@ -99,19 +99,18 @@ void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot) {
 // The resolver writes the finished call into the room behind the two pops, where the first call then goes on;
 // the jump at the start comes to lead there.
 static void gen_late_virtual_call(inst_attr *ia, int index) {
-    constexpr int ROOM = 8;  // words
     const int method = work_register(ia);
     note_register(ia, method);  // the instructions that use it are not written here
     const ForwardJump to_call = gen_jcc_forward(ia, JMP_UNCOND);
     gen_land_here(ia, to_call);
-    _gen_push_gr(ia, EAX);
-    _gen_push_gr(ia, EBX);
+    save_for_gate(ia, VIRTUAL_SITE_SAVES);
     _gen_move_gr_i4(ia, EAX, index);
     _gen_move_gr_i4(ia, EBX, intptr_t(caller_of(ia)));
     _gen_call_runtime(ia, ofs_invokevirtual);
-    _gen_pop_gr(ia, EBX);
-    _gen_pop_gr(ia, EAX);
-    const uint32_t words[ROOM] = {INVOKE_OP_VIRTUAL, EAX, uint32_t(method)};
+    restore_after_gate(ia, VIRTUAL_SITE_SAVES);
+    const VirtualSiteRoom room = {INVOKE_OP_VIRTUAL, EAX, uint32_t(method), {}};
+    uint32_t words[sizeof room / 4];
+    std::memcpy(words, &room, sizeof room);
     for (uint32_t word : words) _gen_raw_dword(ia, word);
     discard(ia, method);
 }

@@ -23,7 +23,6 @@ struct direct_call {
     uint8_t *stub;
 };
 
-constexpr uint32_t STATIC_CALL = 0x80000000;
 constexpr uint32_t UNKNOWN_METHOD = 0xCAFEBA7A;  // the resolver replaces it
 
 static void call_stub(inst_attr *ia, const direct_call &call) {
@@ -45,8 +44,9 @@ void gen_direct_call(inst_attr *ia, const methodblock *callee) {
 }
 
 void gen_unresolved_direct_call(inst_attr *ia, const methodblock *caller, int index, bool is_static) {
-    jit_assert((index & STATIC_CALL) == 0);
-    call_stub(ia, {nullptr, nullptr, nullptr, caller, index | (is_static ? STATIC_CALL : 0), 0, nullptr});
+    jit_assert((index & SITE_STATIC_CALL) == 0);
+    call_stub(ia,
+              {nullptr, nullptr, nullptr, caller, index | (is_static ? SITE_STATIC_CALL : 0), 0, nullptr});
 }
 
 // ================ Stubs
@@ -65,13 +65,11 @@ static void gen_first_target(inst_attr *ia, uint32_t callee) {
 // The resolver patches the call, sends it to the method or to what stands behind the return here, and repeats
 // it.
 static void gen_resolver(inst_attr *ia, const direct_call *call) {
-    _gen_push_gr(ia, EAX);
-    _gen_push_gr(ia, EBX);
+    save_for_gate(ia, CALL_STUB_SAVES);
     _gen_move_gr_i4(ia, EAX, call->index);
     _gen_move_gr_i4(ia, EBX, intptr_t(call->caller));
     _gen_call_runtime(ia, ofs_invokestatic);
-    _gen_pop_gr(ia, EBX);
-    _gen_pop_gr(ia, EAX);
+    restore_after_gate(ia, CALL_STUB_SAVES);
     _gen_ret(ia);
     gen_first_target(ia, UNKNOWN_METHOD);
 }

@@ -9,6 +9,7 @@
 #include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
+#include "x86/address_map.h"
 #include "sequences/sequences.h"
 
 // ================ Traces
@@ -34,13 +35,13 @@ static void print_block(const inst_attr *ia, const bbattribute *bb) {
 }
 
 static void print_operation(const inst_attr *ia, cattr **slot) {
-    if (!is_listed(ia)) return;
     const cattr *c = *slot;
+    map_operation(ia, c);
+    if (!is_listed(ia)) return;
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     print_codefile_ia(ia, "GEN_Q: %s (idx: %d)\n", opc_name_table[Get_OPC(c)] + 4, ia->codeattr_idx);
     dump_one_codeattr(ia->minfo, ia->minfo->code_file, bb->bb_id, ia->codeattr_idx, ia->codeattr_idx,
                       bb->attr, mb_bbattr(bb)->fb.clazz->constantpool, slot, false);
-    print_mapfile_ia(ia, "%8x\t%8d\t--------\n", unsigned(uintptr_t(ia->CP)), c->bytecode_index);
 }
 
 // ================ Operations
@@ -499,6 +500,26 @@ void check_after(const Operation &o) {
 
 // ================ Blocks
 
+// A stop for the debugger at the start of the blocks from VORL_SKIPBBFROM to VORL_SKIPBBUPTO; one alone names
+// a single block.
+bool stops_at(const inst_attr *ia, int bb) {
+    const int option = ia->minfo->method_attrib & MATTR_SUBOPTION;
+    if (option != SUBOPT_DEBUGTRAP && option != SUBOPT_DEBUGLOOP) return false;
+    const char *from = std::getenv("VORL_SKIPBBFROM"), *upto = std::getenv("VORL_SKIPBBUPTO");
+    if (!from || !*from) from = upto;
+    if (!upto || !*upto) upto = from;
+    return from && *from && std::atoi(from) <= bb && bb <= std::atoi(upto);
+}
+
+void gen_debug_stop(inst_attr *ia) {
+    constexpr int BREAKPOINT = 0xCC, JUMP[] = {0xEB, 0xFE};  // to itself
+    if ((ia->minfo->method_attrib & MATTR_SUBOPTION) == SUBOPT_DEBUGTRAP) {
+        _gen_raw_byte(ia, BREAKPOINT);
+    } else {
+        for (int byte : JUMP) _gen_raw_byte(ia, byte);
+    }
+}
+
 void begin_block(inst_attr *ia, const bbattribute *bb) {
     print_block(ia, bb);
     ia->current_bb = bb->bb_id;
@@ -512,6 +533,7 @@ void begin_block(inst_attr *ia, const bbattribute *bb) {
     BB_reg_initialize(ia, bb->bb_id);
     if ((bb->attr & BBATTR_SET_TRY_REGION_NO) && ia->mb->exception_table_length)
         gen_init_try_region(ia, bb->try_region_no);
+    if (stops_at(ia, bb->bb_id)) gen_debug_stop(ia);
     open_CS_scope(ia);
 }
 

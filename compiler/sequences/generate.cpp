@@ -17,6 +17,7 @@
 #include "regs/regs.h"
 #include "trace/trace.h"
 #include "sequences/dispatch.h"
+#include "x86/address_map.h"
 #include "x86/schedule.h"
 #include "sequences/sequences.h"
 
@@ -119,6 +120,7 @@ uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
     init_use_regs(ia);
     align_method_entry_point(ia, mb, *glue_size);
     uint8_t *const start = ia->CP;
+    print_map_start(ia);
     initialize_reg_alloc(ia, minfo->wsid);
     for (int i = 0; i < nbb_minfo(minfo); ++i) ia->BB_tbl[i]->attr &= ~BBATTR_MARKED;
 
@@ -233,5 +235,6 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     frame->entry = reinterpret_cast<char *>(entry);
     frame->invoker = reinterpret_cast<char *>(invoker);
     print_sizes(minfo, end - start, size);
+    print_map_end(ia, invoker);
     return true;
 }

@@ -2,11 +2,23 @@
 // while other threads may be running them.
 #pragma once
 
+#include "ir/code_sites.h"
 #include "sequences/operands.h"
+#include "x86/encode.h"
 
 // Pads so that the `size` bytes that stand `lead` bytes behind the padding can be replaced at once: other
 // processors see all of them or none.
 void keep_in_cache_line(inst_attr *ia, int lead, int size);
+
+// Around a site's call of its gate.
+template <size_t N>
+void save_for_gate(inst_attr *ia, const Reg (&saves)[N]) {
+    for (int i = 0; i < int(N); ++i) _gen_push_gr(ia, saves[i]);
+}
+template <size_t N>
+void restore_after_gate(inst_attr *ia, const Reg (&saves)[N]) {
+    for (int i = N; i-- > 0;) _gen_pop_gr(ia, saves[i]);
+}
 
 // Calls one of the gates that resolve a constant-pool entry and keep all registers but eax. `eax` is that
 // register: a work value, or the object that a type test looks at. It becomes `dst`.

@@ -25,7 +25,7 @@ struct late_value {
 
 struct late_access {
     uint8_t opcode;
-    uint32_t index;  // constant-pool index and INDEX_ bits
+    uint32_t index;  // constant-pool index and SiteIndexBits
     const methodblock *caller;
     uint32_t x87_state;
     int32_t base;  // register of the object, NO_REG for a static
@@ -41,8 +41,6 @@ struct resolve_site {
     late_access access;
     uint8_t *stub;
 };
-
-enum IndexBits : uint32_t { INDEX_UNUSED_HIGH = 0x40000000, INDEX_UNUSED_VALUE = 0x80000000 };
 
 constexpr int CACHE_LINE = 64;
 
@@ -72,7 +70,7 @@ static int site_size(const late_access &a) {
 }
 
 static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
-    jit_assert(index > 0 && !(index & (INDEX_UNUSED_HIGH | INDEX_UNUSED_VALUE)));
+    jit_assert(index > 0 && !(index & ~SITE_INDEX));
     return {uint8_t(Get_OPC(c)),
             uint32_t(index),
             mb_bbattr(ia->BB_tbl[ia->current_bb]),
@@ -86,19 +84,19 @@ static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
 static void gen_site(inst_attr *ia, late_access access) {
     UnscheduledCode here(ia);
     access.sp_offset = current_sp_offset_ia_md(ia) - 4;
-    constexpr int HEAD = 2, CALL_SIZE = 5;  // the runtime replaces the first two bytes last
+    constexpr int HEAD = 2;  // the runtime replaces the first two bytes last
     keep_in_cache_line(ia, 0, HEAD);
     _gen_call(ia, TARGET_PATCHED_LATER);
     print_codefile_ia(ia, "  register_resolve_code_backpatch\n");
     auto *site = wmem_new<resolve_site>(ia->minfo->wsid);
     *site = {ia->resolve_sites, ia->CP, access, nullptr};
     ia->resolve_sites = site;
-    _gen_nop_padding(ia, site_size(access) - CALL_SIZE);
+    _gen_nop_padding(ia, site_size(access) - SITE_CALL);
 }
 
 static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access) {
     if (is_op_vacant(dst.low)) {
-        access.index |= INDEX_UNUSED_VALUE;
+        access.index |= SITE_VALUE_UNUSED;
         return gen_site(ia, access);
     }
     if (is_op_fp_kind(dst.low)) {
@@ -111,7 +109,7 @@ static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access)
     access.words[access.n_words++] = {low, false};
     int high = NO_REG;
     if (is_op_vacant(dst.high)) {
-        if (is_long) access.index |= INDEX_UNUSED_HIGH;
+        if (is_long) access.index |= SITE_HIGH_UNUSED;
     } else {
         high = ireg_to_reg(_get_rd_int_oprnd(ia, dst.high, true));
         access.words[access.n_words++] = {high, false};
@@ -198,14 +196,14 @@ static void gen_template(inst_attr *ia, const late_access &a, const late_value &
 
 static void gen_stub(inst_attr *ia, const late_access &a) {
     continue_at_sp_offset(ia, a.sp_offset);
-    for (int reg : {EAX, ECX, EBX}) _gen_push_gr(ia, reg);
+    save_for_gate(ia, FIELD_STUB_SAVES);
     _gen_move_gr_i4(ia, EAX, a.index);
     _gen_move_gr_i4(ia, ECX, a.x87_state);
     _gen_move_gr_i4(ia, EBX, intptr_t(a.caller));
     _gen_call_runtime(ia, resolver_of(a.opcode));
-    for (int reg : {EBX, ECX, EAX}) _gen_pop_gr(ia, reg);
+    restore_after_gate(ia, FIELD_STUB_SAVES);
     _gen_ret(ia);
-    if (a.index & INDEX_UNUSED_VALUE) return;
+    if (a.index & SITE_VALUE_UNUSED) return;
     gen_template(ia, a, a.words[0]);
     if (a.n_words == 2) gen_template(ia, a, a.words[1]);
 }

@@ -145,10 +145,10 @@ void gen_class_initialization(inst_attr *ia, cattr **slot) {
     UnscheduledCode here(ia);
     const ForwardJump over = gen_jcc_forward(ia, JMP_UNCOND);
     gen_land_here(ia, over);
-    for (int reg : {EAX, EDX, ECX}) _gen_push_gr(ia, reg);
+    save_for_gate(ia, CLASS_SITE_SAVES);
     _gen_move_gr_i4(ia, EAX, intptr_t(cb));
     _gen_move_gr_i4(ia, EDX, intptr_t(caller_of(ia)));
     _gen_move_gr_i4(ia, ECX, encode_hw_fp_stack(ia));
     _gen_call_runtime(ia, ofs_execute_clinit);
-    for (int reg : {ECX, EDX, EAX}) _gen_pop_gr(ia, reg);
+    restore_after_gate(ia, CLASS_SITE_SAVES);
 }

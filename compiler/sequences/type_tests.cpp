@@ -52,9 +52,10 @@ static ClassClass *class_of_test(const inst_attr *ia, const cattr *c) {
 
 // ================ In line
 
-// Its objects, among them no arrays, are those with the class among their superclasses.
-static bool is_plain_class(const ClassClass *cb) {
-    return !is_interface(cb) && !cb->element_type && cb != *vm.class_Object;
+// Its objects, among them no arrays, are those with the class among their superclasses. With the RT channel
+// open the runtime is asked all the same, and traces the test.
+static bool is_plain_class(const inst_attr *ia, const ClassClass *cb) {
+    return !ia->minfo->rt_file && !is_interface(cb) && !cb->element_type && cb != *vm.class_Object;
 }
 
 static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, int key) {
@@ -64,7 +65,7 @@ static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, i
     site->clazz = class_of_test(ia, c);
     site->is_cast = Get_OPC(c) == OPC_CHECKCAST;
     site->passed = new_data_cell(ia, NO_KIND);
-    if (!site->is_cast && !is_plain_class(site->clazz)) site->failed = new_data_cell(ia, NO_KIND);
+    if (!site->is_cast && !is_plain_class(ia, site->clazz)) site->failed = new_data_cell(ia, NO_KIND);
     site->object = object;
     site->key = key;
     site->x87_state = encode_hw_fp_stack(ia);
@@ -257,7 +258,8 @@ static void check_store(inst_attr *ia, const store_check_site *site) {
     for (int reg : {EAX, EDX, ECX, Reg(site->object), Reg(site->element_class)}) _gen_push_gr(ia, reg);
     for (int reg : {EDX, EAX}) _gen_pop_gr(ia, reg);
     _gen_move_gr_i4(ia, ECX, site->x87_state);
-    _gen_call_runtime(ia, ofs_instanceof_quick_quick);
+    const bool has_x87_values = site->x87_state & 0xFF00;
+    _gen_call_runtime(ia, has_x87_values ? ofs_instanceof_quick_quick : ofs_jit_aastore_is_instance_of);
     _gen_test_gr_gr(ia, EAX, EAX);
     for (int reg : {ECX, EDX, EAX}) _gen_pop_gr(ia, reg);
     gen_throw_if(ia, JMP_EQ, EXC_ARRAY_STORE);
@@ -284,6 +286,6 @@ void class_cache_miss(inst_attr *ia) {
         print_debugfile_minfo(ia->minfo, "class_cache_miss: opcode=%s cb=%s\n",
                               site->is_cast ? "checkcast" : "instanceof", site->clazz->name);
         continue_at_sp_offset(ia, site->sp_offset);
-        (is_plain_class(site->clazz) ? search_superclasses : ask_for_kind)(ia, site);
+        (is_plain_class(ia, site->clazz) ? search_superclasses : ask_for_kind)(ia, site);
     }
 }

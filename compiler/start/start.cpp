@@ -17,6 +17,8 @@
 #include "runtime/runtime.h"
 #include "trace/channels.h"
 
+extern "C" uint32_t jit_small_object, jit_small_array;  // runtime/allocation.S
+
 static constexpr char BUILD_LEVEL[] = "KESTR-20261231";
 
 int vorl_compiler_version, vorl_java_version, vorl_java_minor_version;
@@ -32,6 +34,11 @@ static void open_traces() {
     set_trace_filters(std::getenv("VORL_FILECBNAME"), std::getenv("VORL_FILEMBNAME"),
                       std::getenv("VORL_FILETHNAME"), BUILD_LEVEL);
     open_mtrace_files(std::getenv("VORL_MTRACEFILE"), std::getenv("VORL_MTRACEBFILE"));
+}
+
+// With the RT channel open every allocation shows there.
+static void choose_allocation() {
+    if (trace_channel[TRACE_RT]) jit_small_object = jit_small_array = 0;
 }
 
 static void read_selection() {
@@ -88,6 +95,7 @@ extern "C" int java_lang_Compiler_start(void **vector) {
     print_debugfile("    Compiler Revision    : %s\n", static_cast<const char *>(vector[LINK_revision]));
     init_debug_control(parse_option_words);
     debug_control_log(nullptr);
+    choose_allocation();
     probe_processor();
     print_processor();
     init_committed_code();

@@ -23,7 +23,15 @@ FILE *switched_off[TRACE_CHANNELS];  // where the class and method filters keep 
 constexpr size_t FILTER_LENGTH = 1023;
 std::string class_filter, method_filter, thread_filter;
 
-FILE *open_for_writing(const char *name) { return name && *name ? std::fopen(name, "w") : nullptr; }
+// "stderr" is the stream.
+FILE *open_for_writing(const char *name) {
+    if (!name || !*name) return nullptr;
+    return std::strcmp(name, "stderr") ? std::fopen(name, "w") : stderr;
+}
+
+void close(FILE *stream) {
+    if (stream && stream != stderr) std::fclose(stream);
+}
 
 FILE *first_open(std::initializer_list<TraceChannel> channels) {
     for (TraceChannel c : channels)
@@ -70,18 +78,17 @@ void reopen_channel(TraceChannel c, const char *name) {
         if (switched_off[other] == old) switched_off[other] = trace_channel[c];
     }
     replace_parked_stream(old, trace_channel[c]);
-    std::fclose(old);
+    close(old);
 }
 
 void open_mtrace_files(const char *mtrace, const char *mtraceb) {
     static FILE *streams[3];  // reserved for traces of method calls, which nothing writes
     if (mtrace && *mtrace) {
-        if (streams[0]) std::fclose(streams[0]);
+        close(streams[0]);
         streams[0] = open_for_writing(mtrace);
     }
     if (mtraceb && *mtraceb) {
-        for (int i = 1; i < 3; ++i)
-            if (streams[i]) std::fclose(streams[i]);
+        for (int i = 1; i < 3; ++i) close(streams[i]);
         streams[1] = open_for_writing(mtraceb);
         streams[2] = open_for_writing((std::string(mtraceb) + ".idx").c_str());
     }

@@ -13,6 +13,7 @@
 
 #include "ir/processor.h"
 #include "trace/trace.h"
+#include "x86/address_map.h"
 #include "x86/sp_map.h"
 
 #define TRACE(...) (ia->minfo && ia->minfo->debug_file ? print_debugfile_ia(ia, __VA_ARGS__) : void(0))
@@ -34,6 +35,7 @@ static void empty_record(cs_record *r) {
     r->latency = 1;
     r->throw_index = -1;
     r->sp_node = nullptr;
+    r->operation = nullptr;
     if (r->text) r->text[0] = 0;
 }
 
@@ -53,6 +55,7 @@ static void write_slot(inst_attr *ia, cs_record *r, int slot, int stage) {
     else
         print_codefile_ia(ia, "[%s%d]%s\n", slot ? "V" : "U", stage, r->text);
 
+    if (r->operation) print_map_place(ia, r->operation, start);
     if (r->throw_index >= 0) ia->md.throws[r->throw_index].patch = uintptr_t(cs->native_code) - r->patch_pos;
     if (r->sp_node) fix_sp_entry(ia, r->sp_node, cs->native_code);
     empty_record(r);
@@ -284,6 +287,9 @@ void close_CS_scope(inst_attr *ia) {
     if (!is_CS_scope(ia)) return;
     ia->flags &= ~CG_SCHEDULING_SCOPE;
     ia->CP = flush_cs_buffer(ia);
+    cs_record *next = ia->cs_ctrl->input;
+    if (next->operation) print_map_place(ia, next->operation, ia->CP);  // its code begins outside the scope
+    next->operation = nullptr;
 }
 
 void cs_dump(const inst_attr *ia) {

@@ -2,7 +2,7 @@
 //
 // run:
 // run: MORAV_RESOLVE=late
-// run: VORL_COMPILEOPT=NSCHEDULE
+// run: VORL_RTFILE=/dev/null VORL_MAPFILE=/dev/null
 public class Alternating {
     interface I {
         int f(int n);
