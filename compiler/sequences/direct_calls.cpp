@@ -45,8 +45,8 @@ void gen_direct_call(inst_attr *ia, const methodblock *callee) {
 
 void gen_unresolved_direct_call(inst_attr *ia, const methodblock *caller, int index, bool is_static) {
     jit_assert((index & SITE_STATIC_CALL) == 0);
-    call_stub(ia,
-              {nullptr, nullptr, nullptr, caller, index | (is_static ? uint32_t{SITE_STATIC_CALL} : 0), 0, nullptr});
+    call_stub(ia, {nullptr, nullptr, nullptr, caller, index | (is_static ? uint32_t{SITE_STATIC_CALL} : 0), 0,
+                   nullptr});
 }
 
 // ================ Stubs
