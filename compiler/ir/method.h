@@ -104,6 +104,7 @@ struct methodinformation {
     uint16_t *int_local_map;
     uint16_t *fp_local_map;
     uint8_t after_bb_straightening;
+    void *array_types;  // of locals, for copies of arrays; null when there are none: slots/array_types.cpp
     void *dfq;  // what the quadruple passes share
 
     // ---- liveness: one word, or a vector for more members

@@ -62,11 +62,11 @@ static bool calls_arraycopy(const bbattribute *bb, const cattr *c) {
 int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, cattr *c) {
     if (!calls_arraycopy(bb, c) || is_set(minfo, B_NINLINE_ARRAYCOPY)) return -1;
     const auto *map = static_cast<const stackmap *>(Get_INVOKE_STACKMAP(c));
-    if (!map || map->n_entries != 5) return -1;
+    if (!map || map->n_entries < 5) return -1;
 
+    const stackmap_entry *arguments = map->entries + map->n_entries - 5;
     int from_length, to_length;
-    const char *from = array_text(map->entries[0], &from_length),
-               *to = array_text(map->entries[2], &to_length);
+    const char *from = array_text(arguments[0], &from_length), *to = array_text(arguments[2], &to_length);
     const int type = element_type_of(from, from_length);
     if (type < 0 || from_length != to_length || std::memcmp(from, to, from_length) != 0) return -1;
 
@@ -77,7 +77,7 @@ int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, c
     } numbers[] = {{1, CATTR_FROM_NOT_NEGATIVE}, {3, CATTR_TO_NOT_NEGATIVE}, {4, CATTR_LENGTH_NOT_NEGATIVE}};
     uint32_t marks = 0;
     for (const auto &number : numbers) {
-        const stackmap_info *info = map->entries[number.entry].info;
+        const stackmap_info *info = arguments[number.entry].info;
         if (!info || info->kind != SMI_INT_RANGE) continue;
         if (info->upper < 0) return -1;
         if (info->lower >= 0) marks |= number.mark;

@@ -101,17 +101,19 @@ void gen_memcopy(inst_attr *ia, cattr **slot) {
     constexpr int places[] = {FROM, FROM_INDEX, TO, TO_INDEX, COUNT};
     for (int i = 0; i < 5; ++i) copy_operand(ia, ops[i], VACANT_OP, reg_mask(places[i]));
     new_register(ia, RM_ECX);
-    new_register(ia, RM_EBP);
+    const bool compares_classes = Get_TYPE(c) == T_OBJECT;
+    if (compares_classes) new_register(ia, RM_EBP);
     {
         UnscheduledCode here(ia);
         Copy copy = {ia, __builtin_ctz(element_size(Get_TYPE(c))), {}, 0};
         test_ranges(copy);
-        if (Get_TYPE(c) == T_OBJECT) test_element_classes(copy);
+        if (compares_classes) test_element_classes(copy);
         copy_elements(copy);
         const ForwardJump done = gen_jcc_forward(ia, JMP_UNCOND);
         call_method(copy, static_cast<const methodblock *>(c->resolved));
         gen_land_here(ia, done);
     }
-    for (int reg : {FROM, FROM_INDEX, TO, TO_INDEX, COUNT, int{ECX}, int{EBP}}) discard(ia, reg);
+    for (int reg : {FROM, FROM_INDEX, TO, TO_INDEX, COUNT, int{ECX}}) discard(ia, reg);
+    if (compares_classes) discard(ia, EBP);
     for (const op_desc &op : ops) invalidate_lastuse_oprnd(ia, op);
 }

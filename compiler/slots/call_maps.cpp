@@ -46,14 +46,17 @@ static void note_int_range(methodinformation *minfo, stackmap_entry *entry) {
     entry->info = info;
 }
 
-int make_invoke_stackmap(methodinformation *minfo, cattr **slot, const trace_entry *image, int depth) {
+int make_invoke_stackmap(methodinformation *minfo, const bbattribute *bb, cattr **slot,
+                         const trace_entry *image, int depth) {
     if (depth <= 0) return set_map(slot, nullptr), 0;
     stackmap *map = resize_stackmap(minfo, slot, depth);
     for (int i = 0; i < depth; i++) {
         stackmap_entry *entry = &map->entries[i];
         entry->attrib = image[i].attrib;
         entry->org_pc = image[i].org_pc;
-        if (entry->attrib == LREG_INT_TYPE && entry->org_pc != NO_ORG_PC) note_int_range(minfo, entry);
+        if (entry->org_pc == NO_ORG_PC) continue;
+        if (entry->attrib == LREG_INT_TYPE) note_int_range(minfo, entry);
+        if (entry->attrib & LREG_REF_TYPE) note_array_type(minfo, bb, entry);
     }
     dump_stackmap(minfo, slot);
     return 0;

@@ -169,7 +169,7 @@ static int simulate_invoke(StackSim &sim, cattr **slot) {
         sim_empty(sim);
         return failed;
     }
-    if (make_invoke_stackmap(sim.minfo, slot, sim.image, sim.trace)) return 1;
+    if (make_invoke_stackmap(sim.minfo, sim.bb, slot, sim.image, sim.trace)) return 1;
     pop_invoke_param(sim, c, Get_INVOKE_ARGS(c));
     kill_ref_local_links(sim);
     for (const char *kind = opcode_table[Get_OPC(c)].pushes; *kind; kind++) sim_push(sim, *kind, slot);
@@ -288,7 +288,7 @@ static int simulate(StackSim &sim, cattr **slot) {
         case OPC_ARETURN:
             return simulate_return(sim, slot, *op.pops), 0;
         case OPC_ATHROW: {
-            const int failed = make_invoke_stackmap(sim.minfo, slot, sim.image, sim.trace);
+            const int failed = make_invoke_stackmap(sim.minfo, sim.bb, slot, sim.image, sim.trace);
             return sim_empty(sim), failed;
         }
         case OPC_POP:

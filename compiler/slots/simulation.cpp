@@ -146,6 +146,7 @@ int stack_regalloc_driver(methodinformation *minfo) {
     }
     local_entry *table = wmem_new<local_entry>(minfo->wsid, 2 * minfo->nlocals);
     init_local_var_tbl_from_sig(minfo, table);
+    find_array_types(minfo);
     if (stack_register_allocation(minfo, table)) return 1;
     return regenerate_locals_tbl(minfo);
 }

@@ -66,8 +66,13 @@ void note_handle(StackSim &sim, cattr *c, int depth,
 void note_dereference(StackSim &sim, cattr *c, trace_entry *reference);
 int handle_local(StackSim &sim, trace_entry *reference);  // local it was loaded from in this block, or -1
 
+// ---- array_types.cpp
+void find_array_types(methodinformation *minfo);  // of the method's locals
+void note_array_type(methodinformation *minfo, const bbattribute *bb, stackmap_entry *entry);
+
 // ---- call_maps.cpp. 0: done, 1: failed.
-int make_invoke_stackmap(methodinformation *minfo, cattr **slot, const trace_entry *image, int depth);
+int make_invoke_stackmap(methodinformation *minfo, const bbattribute *bb, cattr **slot,
+                         const trace_entry *image, int depth);
 stackmap *resize_stackmap(methodinformation *minfo, cattr **slot, int n);
 void dump_stackmap(const methodinformation *minfo, cattr **slot);
 int Flush_Trace_Stack(methodinformation *minfo, const trace_entry *image, int trace, int ints, int fps,

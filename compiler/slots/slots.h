@@ -7,6 +7,7 @@
 //   simulate_block.cpp   runs the operations of a block; duplicates.cpp dup, swap and pops
 //   local_uses.cpp       how the block uses its locals
 //   call_maps.cpp        what is on the stack at an invocation
+//   array_types.cpp      which arrays a copy of arrays is given
 //   subroutines.cpp      the effect of jsr
 //   split_locals.cpp     gives floating-point uses of a shared local a local of their own
 #pragma once

@@ -1,0 +1,125 @@
+// Which type of array a reference is, as far as its producer tells, for invocations that copy arrays.
+//
+// A local has a type when everything that the method ever stores there has it.
+
+#include <cstring>
+#include <string>
+
+#include "machine/object.h"
+#include "slots/simulation.h"
+
+namespace {
+
+// Like "[C", in a signature or a class name. Length 0: null, or nothing stored yet; no text: anything.
+struct ArrayType {
+    const char *text;
+    int length;
+    bool operator==(const ArrayType &o) const {
+        return length == o.length &&
+               (text == o.text || (text && o.text && !std::memcmp(text, o.text, length)));
+    }
+};
+constexpr ArrayType UNKNOWN = {nullptr, 1}, NOTHING = {nullptr, 0};
+
+ArrayType type_named(const char *text) {
+    if (*text != '[') return UNKNOWN;
+    const char *end = text;
+    while (*end == '[') ++end;
+    return {text, static_cast<int>((*end == 'L' ? std::strchr(end, ';') : end) + 1 - text)};
+}
+
+ArrayType array_of(const methodinformation *minfo, const ClassClass *element) {
+    const std::string name = element->name, text = name[0] == '[' ? "[" + name : "[L" + name + ";";
+    auto *copy = static_cast<char *>(wmem_alloc(minfo->wsid, text.size() + 1));
+    return type_named(std::strcpy(copy, text.c_str()));
+}
+
+ArrayType array_of(int element_type) {
+    static constexpr const char *names[] = {"[Z", "[C", "[F", "[D", "[B", "[S", "[I", "[J"};
+    return type_named(names[element_type - T_BOOLEAN]);
+}
+
+// What the operation pushes.
+ArrayType type_made(const methodinformation *minfo, const bbattribute *bb, const cattr *c,
+                    const ArrayType *locals) {
+    switch (Get_OPC(c)) {
+        case OPC_ACONST:
+            return NOTHING;
+        case OPC_ALOAD:
+            return locals[Get_XLOAD_INDEX(c)];
+        case OPC_NEWARRAY:
+            return array_of(c->index);
+        default:
+            break;
+    }
+    if (Is_UnResolve(c)) return UNKNOWN;
+    switch (Get_OPC(c)) {
+        case OPC_AGETFIELD:
+        case OPC_AGETSTATIC:
+            return type_named(static_cast<const fieldblock *>(c->resolved)->signature);
+        case OPC_AINVOKE:
+            return type_named(std::strchr(static_cast<const methodblock *>(c->resolved)->fb.signature, ')') +
+                              1);
+        case OPC_ANEWARRAY:
+            return array_of(minfo, static_cast<const ClassClass *>(c->resolved));
+        case OPC_MULTIANEWARRAY:
+        case OPC_CHECKCAST:
+            return type_named(mb_bbattr(bb)->fb.clazz->constantpool[c->index].clazz->name);
+        default:
+            return UNKNOWN;
+    }
+}
+
+void enter_parameters(const methodinformation *minfo, ArrayType *locals) {
+    int local = 0;
+    if (!is_static(minfo->mb)) locals[local++] = UNKNOWN;
+    for (const char *p = minfo->mb->fb.signature + 1; *p != ')'; ++p) {
+        const bool wide = *p == 'J' || *p == 'D';
+        locals[local++] = type_named(p);
+        local += wide;
+        while (*p == '[') ++p;
+        if (*p == 'L') p = std::strchr(p, ';');
+    }
+}
+
+// Gives whether the store changes what is known of its local.
+bool note_store(const methodinformation *minfo, const bbattribute *bb, int store, ArrayType *locals) {
+    int producer = store - 1;
+    while (producer >= 0 && Get_OPC(bb->code[producer]) == OPC_DUP) --producer;
+    const ArrayType made = producer < 0 ? UNKNOWN : type_made(minfo, bb, bb->code[producer], locals);
+    ArrayType &known = locals[bb->code[store]->index];
+    if (made == NOTHING || made == known || known == UNKNOWN) return false;
+    known = known == NOTHING ? made : UNKNOWN;
+    return true;
+}
+
+}  // namespace
+
+void find_array_types(methodinformation *minfo) {
+    minfo->array_types = nullptr;
+    if (!(minfo->contents & CONTENTS_ARRAYCOPY) || minfo->option_b & B_NINLINE_ARRAYCOPY) return;
+    auto *locals = wmem_new<ArrayType>(minfo->wsid, minfo->nlocals);
+    enter_parameters(minfo, locals);
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (const bbattribute *bb : reachable_blocks(minfo)) {
+            for (int i = 0; i < bb->n_code; ++i) {
+                const int opc = Get_OPC(bb->code[i]);
+                if (opc == OPC_ASTORE || opc == OPC_STLD) changed |= note_store(minfo, bb, i, locals);
+            }
+        }
+    }
+    minfo->array_types = locals;
+}
+
+void note_array_type(methodinformation *minfo, const bbattribute *bb, stackmap_entry *entry) {
+    if (!minfo->array_types) return;
+    const ArrayType type =
+        type_made(minfo, bb, *entry->org_pc, static_cast<const ArrayType *>(minfo->array_types));
+    if (!type.text) return;
+    auto *info = wmem_new<stackmap_info>(minfo->wsid);
+    info->kind = SMI_SIGNATURE;
+    info->length = type.length;
+    info->data = const_cast<char *>(type.text);
+    entry->info = info;
+}
