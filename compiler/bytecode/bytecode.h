@@ -4,6 +4,7 @@
 //   block_starts.cpp    where blocks begin, which of them can be reached
 //   traverse.cpp        the walk that makes the operations
 //   control_flow.cpp    successors, subroutines, try ranges
+//   idioms.h            what the bytecode says in many words becomes one operation
 //   loop_regions.cpp    backward branches grouped into nests; loop_table.cpp makes the loops of them
 //   depth_first.cpp     the order of the blocks, which is the order of passes and of the code
 //   try_regions.cpp     region numbers and the compiled catch-frame table

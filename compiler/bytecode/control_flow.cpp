@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "bytecode/front_end.h"
+#include "bytecode/idioms.h"
 #include "dump/dump.h"
 #include "ir/method_status.h"
 
@@ -209,6 +210,7 @@ bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
     redirect_endless_calls(minfo);
     trace_blocks(minfo, "\n2222222222 end of fast_gen_cfg [%s %s {%s}] 2222222222\n");
 
+    replace_idioms(minfo);
     if (minfo->n_loops > 0) {
         minfo->loop_table = wmem_new<loopinformation *>(minfo->wsid, minfo->loop_table_size);
         fast_gen_loop(minfo, regions, pc2bb);

@@ -5,6 +5,7 @@
 
 #include <cstring>
 
+#include "bytecode/idioms.h"
 #include "bytecode/traversal.h"
 #include "machine/link_vector.h"
 
@@ -260,12 +261,23 @@ bool is_arraycopy(const member_names &names) {
            std::strcmp(names.signature, "(Ljava/lang/Object;ILjava/lang/Object;II)V") == 0;
 }
 
+bool translate_math(traversal &t, const member_names &names) {
+    if (t.minfo->option_a & A_NPSEUDOOP || Is_attr_minfo(t.minfo, MATTR_NO_OPTIMIZE)) return false;
+    const math_operation math = find_math_operation(names);
+    if (math.opcode == OPC_OTHERS) return false;
+    add_cattr(t, -1, math.opcode)->index = math.subop;
+    return true;
+}
+
 void translate_invoke(traversal &t, int pc, int index) {
     const int opcode = t.code[pc];
     methodblock *mb = resolved_method(t, pc, index);
     const member_names names = mb ? member_names{mb->fb.name, mb->fb.signature, mb->fb.clazz->name}
                                   : get_memberref_names(t.cb, t.ee, index);
     const InvokeOp kind = invoke_kind(t, opcode, mb);
+
+    const bool is_static_call = kind == INVOKE_OP_STATIC || kind == INVOKE_OP_STATIC_QUICK;
+    if (is_static_call && translate_math(t, names)) return;
 
     cattr *c = add_cattr(t, pc, invoke_opcode(t, pc, sig_return_type(names.signature)), kind);
     c->index = index;
@@ -275,8 +287,7 @@ void translate_invoke(traversal &t, int pc, int index) {
         args = mb->args_size;
     } else {
         leave_unresolved(t, c);
-        args = sig_args_size(t.minfo, names.signature) +
-               (kind != INVOKE_OP_STATIC && kind != INVOKE_OP_STATIC_QUICK);
+        args = sig_args_size(t.minfo, names.signature) + !is_static_call;
     }
     const bool has_count = opcode == opc_invokeinterface || opcode == opc_invokeinterface_quick;
     c->index2 = args | (has_count ? t.code[pc + 3] << 8 : 0);

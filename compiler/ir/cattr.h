@@ -140,7 +140,9 @@ inline int Get_GOTO_BASEBB(const cattr *c) { return c->index32; }
 inline int Get_TBLSWITCH_LOW(const cattr *c) { return c->op1; }
 inline int Get_TBLSWITCH_HIGH(const cattr *c) { return c->op2; }
 inline int Get_LUPSWITCH_NPAIRS(const cattr *c) { return c->op1; }
-inline int Get_SWITCH_ENTRY(const cattr *c) { return c->index32; }  // the default's, in the jump table
+inline const int32_t *Get_LDCTABLE_TABLE(const cattr *c) { return reinterpret_cast<const int32_t *>(c->op1); }
+inline int Get_LDCTABLE_NPAIRS(const cattr *c) { return c->index32; }  // its words
+inline int Get_SWITCH_ENTRY(const cattr *c) { return c->index32; }     // the default's, in the jump table
 inline int Get_IMM32(const cattr *c) { return c->quadruple.imm32; }
 inline void *Get_INVOKE_STACKMAP(const cattr *c) { return reinterpret_cast<void *>(c->op1); }
 

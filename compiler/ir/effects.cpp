@@ -83,7 +83,7 @@ static int place_of(const cattr *c, const dunit *source) {
 
 bool takes_literal(const cattr *c, const dunit *source, const dunit *literal) {
     const int places = opcode_table[Get_OPC(c)].literals, place = place_of(c, source);
-    if (place > 2 || !(places & LIT_1 << place)) return false;
+    if (place > 3 || !(places & LIT_1 << place)) return false;
     if (places & LIT_ONE) {
         const dunit *other = place == 0 ? src2_cattr(c) : src1_cattr(c);
         if (!is_local_dunit(other) || data_dunit(other) == data_dunit(source)) return false;

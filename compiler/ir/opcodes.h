@@ -127,6 +127,7 @@ enum LiteralPlaces : uint8_t {
     LIT_1 = 0x01,  // the first source may be a literal
     LIT_2 = 0x02,
     LIT_3 = 0x04,
+    LIT_4 = 0x08,
     LIT_SMALL = 0x10,  // one that the operand itself holds, not the record's imm32
     LIT_ONE = 0x20,    // the other source must be a local
 };

@@ -238,6 +238,8 @@ void emit_operation(const Operation &o) {
             return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
         case OPC_IOP1:
             return gen_iop1(ia, o.subop(), o.slot, o.next(), o.int_dst(), o.int1());
+        case OPC_LDCTABLE:
+            return gen_ldctable(ia, o.int_dst(), o.int1(), o.slot);
         case OPC_PINDOWN:
             return gen_pindown(ia, o.int_dst(), o.int1());
         case OPC_ACMOVE_I:

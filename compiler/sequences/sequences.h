@@ -125,6 +125,7 @@ void gen_memcopy(inst_attr *ia, cattr **slot);
 // A switch jumps to one of the blocks of the method's jump table. `next_bb` is emitted behind it.
 void gen_tableswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr **slot);
 void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr **slot);
+void gen_ldctable(inst_attr *ia, const op_desc &dst, const op_desc &index, cattr **slot);
 void gen_init_try_region(inst_attr *ia, int region);  // a block enters the region
 void gen_sehr_unlink(inst_attr *ia);                  // before a return; destroys ecx alone
 void gen_catch_receive(inst_attr *ia, const op_desc &dst);

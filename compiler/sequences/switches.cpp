@@ -1,4 +1,5 @@
-// Switches: a chain of compares, a jump table, a binary search in line, or the runtime's search.
+// Switches: a chain of compares, a jump table, a binary search in line, or the runtime's search; and the
+// table of constants that some switches become.
 //
 // Once the selector has its copy, the registers stay as they are: all jumps of the switch hand on the same.
 
@@ -131,4 +132,16 @@ void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr
     }
     search(s, cases, 0, n - 1);
     discard(ia, s.reg);
+}
+
+void gen_ldctable(inst_attr *ia, const op_desc &dst, const op_desc &index, cattr **slot) {
+    const int at = read_operand(ia, index), reg = new_register(ia);
+    {
+        UnscheduledCode here(ia);
+        _gen_move_gr_mm(ia, reg, ADDRESS_PATCHED_LATER, at, 4, 0);
+        add_word_table(ia, Get_LDCTABLE_TABLE(*slot), Get_LDCTABLE_NPAIRS(*slot));
+    }
+    release(ia, at);
+    bind_result(ia, dst, reg);
+    end_last_use(ia, index, dst);
 }

@@ -13,13 +13,14 @@ struct datatable_entry {
     datatable_entry *next;
     uint8_t *field_end;  // of the 32-bit address within an instruction that gets the entry's place
     uint64_t value;
-    const int32_t *blocks;  // a table of their addresses; else a constant
+    const int32_t *blocks;  // a table of their addresses
+    const int32_t *words;   // a table of constants; else `value`
     int32_t n;              // words
 };
 
 static datatable_entry *new_entry(inst_attr *ia, int n) {
     auto *entry = wmem_new<datatable_entry>(ia->minfo->wsid);
-    *entry = {ia->datatable, ia->CP, 0, nullptr, n};
+    *entry = {ia->datatable, ia->CP, 0, nullptr, nullptr, n};
     return ia->datatable = entry;
 }
 
@@ -27,6 +28,8 @@ void add_datatable_entry(inst_attr *ia, uint8_t *field_end, const void *value, i
     jit_assert(field_end == ia->CP && (size == SZ_DWORD || size == SZ_QWORD));
     std::memcpy(&new_entry(ia, size / 4)->value, value, size);
 }
+
+void add_word_table(inst_attr *ia, const int32_t *words, int n) { new_entry(ia, n)->words = words; }
 
 void add_block_table(inst_attr *ia, const int32_t *blocks, int n) { new_entry(ia, n)->blocks = blocks; }
 
@@ -39,14 +42,16 @@ static void write_entry(inst_attr *ia, const datatable_entry &entry) {
         if (entry.blocks)
             gen_block_address_data(ia, entry.blocks[i]);
         else
-            _gen_raw_dword(ia, entry.value >> 32 * i);
+            _gen_raw_dword(ia, entry.words ? entry.words[i] : entry.value >> 32 * i);
     }
 }
 
 // Constants of 8 bytes come first, so that all lie on their boundary.
 void gen_datatable_section(inst_attr *ia) {
     if (!ia->datatable) return;
-    const auto is_qword = [](const datatable_entry &entry) { return !entry.blocks && entry.n == 2; };
+    const auto is_qword = [](const datatable_entry &entry) {
+        return !entry.blocks && !entry.words && entry.n == 2;
+    };
     _gen_align(ia, 0, 8);
     for (const datatable_entry *entry = ia->datatable; entry; entry = entry->next)
         if (is_qword(*entry)) write_entry(ia, *entry);

@@ -9,6 +9,9 @@
 // A constant of 4 or 8 bytes. `field_end`: behind the 32-bit address that gets the place.
 void add_datatable_entry(inst_attr *ia, uint8_t *field_end, const void *value, int size);
 
+// `n` constant words. They must last as long as the pass.
+void add_word_table(inst_attr *ia, const int32_t *words, int n);
+
 // The address of each of the `n` blocks. `blocks` must last as long as the pass.
 void add_block_table(inst_attr *ia, const int32_t *blocks, int n);
 

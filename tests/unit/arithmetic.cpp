@@ -57,8 +57,6 @@ static int64_t long_value(const State &s, int src) { return src < 0 ? LONGS[-1 -
 
 template <typename T>
 static bool binary(int subop, T a, T b, T *result) {
-    if (subop == OP_MAX) return *result = std::max(a, b), true;
-    if (subop == OP_MIN) return *result = std::min(a, b), true;
     // the machine's handler for the trap is not there
     if ((subop == OP_DIV || subop == OP_REM) && sizeof(T) == 4 && a == std::numeric_limits<T>::min() &&
         b == -1)
@@ -69,10 +67,6 @@ static bool binary(int subop, T a, T b, T *result) {
 template <typename T>
 static T unary(int subop, T a) {
     switch (subop) {
-        case OP_ABS:
-            return a < 0 ? -a : a;
-        case OP_NOT:
-            return a == 0;
         case OP_I2Z:
             return a != 0;
         case OP_I2UB:

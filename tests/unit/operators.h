@@ -1,6 +1,7 @@
 // What the arithmetic operations compute, for evaluators of both forms.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -34,6 +35,10 @@ bool binary_operator(int op, T a, T b, T *result) {
             case OP_REM:
                 if (b == 0) return false;
                 return *result = b == -1 ? 0 : a % b, true;
+            case OP_MAX:
+                return *result = std::max(a, b), true;
+            case OP_MIN:
+                return *result = std::min(a, b), true;
         }
     } else {
         switch (op) {
@@ -57,10 +62,12 @@ bool binary_operator(int op, T a, T b, T *result) {
 template <typename T>
 T unary_operator(int op, T a) {
     if (op == OP_NEG) return -a;
+    if (op == OP_ABS) return a < 0 ? -a : a;
     if constexpr (std::is_same_v<T, int32_t>) {
         if (op == OP_I2B) return static_cast<int8_t>(a);
         if (op == OP_I2C) return static_cast<uint16_t>(a);
         if (op == OP_I2S) return static_cast<int16_t>(a);
+        if (op == OP_NOT || op == OP_BOOLNOT) return a == 0;
     }
     jit_assert(!"an operator that the evaluator knows");
 }
@@ -95,6 +102,9 @@ bool condition_holds(int kind, T a, T b) {
             return a > b;
         case JMP_GE:
             return a >= b;
+        case JMP_AB:
+            if constexpr (std::is_integral_v<T>)
+                return static_cast<std::make_unsigned_t<T>>(a) > static_cast<std::make_unsigned_t<T>>(b);
     }
     jit_assert(!"a condition that the evaluator knows");
 }

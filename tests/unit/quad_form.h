@@ -468,6 +468,13 @@ inline bool perform(Frame &f, const cattr *c) {
             return jump_if(f, condition_holds(Get_COMPARE(c), a(), b()));
         case OPC_SWITCH:
             return choose_case(f, c);
+        case OPC_LDCTABLE:
+            return write(f, c, Get_LDCTABLE_TABLE(c)[a()]);
+        case OPC_ICMOVE_I:
+        case OPC_ACMOVE_I: {
+            const bool taken = condition_holds(Get_COMPARE(c), a(), b());
+            return write(f, c, read<int32_t>(f, c, source(c, taken ? 2 : 3)));
+        }
         case OPC_GOTO:
             return true;
         case OPC_JSR:

@@ -445,6 +445,13 @@ inline bool execute(evaluation &e, const cattr *c) {
         }
         case OPC_SWITCH:
             return choose_case(e, c);
+        case OPC_LDCTABLE:
+            return e.push(Get_LDCTABLE_TABLE(c)[e.pop()]), true;
+        case OPC_ICMOVE_I:
+        case OPC_ACMOVE_I: {
+            const int32_t other = e.pop(), taken = e.pop(), b = e.pop(), a = e.pop();
+            return e.push(condition_holds(Get_COMPARE(c), a, b) ? taken : other), true;
+        }
         case OPC_GOTO:
             return true;
         case OPC_JSR:

@@ -1,0 +1,63 @@
+// The pass over the linked blocks, and how it edits them.
+
+#include "bytecode/idioms.h"
+
+#include <algorithm>
+
+cattr *new_operation(methodinformation *minfo, Opcode opcode, int index) {
+    auto *c = wmem_new<cattr>(minfo->wsid);
+    c->attr = opcode;
+    c->index = index;
+    c->bytecode_index = -1;
+    return c;
+}
+
+cattr *new_int_constant(methodinformation *minfo, int32_t value) {
+    cattr *c = new_operation(minfo, OPC_ICONST);
+    Set_IMM32(c, value);
+    return c;
+}
+
+void replace_tail(methodinformation *minfo, bbattribute *bb, int kept, std::initializer_list<cattr *> tail) {
+    const int n_code = kept + tail.size();
+    auto **code = wmem_new<cattr *>(minfo->wsid, n_code);
+    std::copy(tail.begin(), tail.end(), std::copy_n(bb->code, kept, code));
+    minfo->n_code += n_code - bb->n_code;
+    bb->code = code;
+    bb->n_code = n_code;
+}
+
+void lead_to(methodinformation *minfo, bbattribute *bb, std::initializer_list<int32_t> successors) {
+    const int32_t *old = bb->fwd_entry;
+    const int n_old = bb->n_fwd_entry;
+    bb->n_fwd_entry = successors.size();
+    bb->fwd_entry = wmem_new<int32_t>(minfo->wsid, successors.size());
+    std::copy(successors.begin(), successors.end(), bb->fwd_entry);
+    for (const int32_t to : successors) ++minfo->bb_table[to]->n_bwd_entry;
+    for (int i = 0; i < n_old; ++i) {
+        bbattribute *to = minfo->bb_table[old[i]];
+        if (--to->n_bwd_entry > 0 || to == term_bb_minfo(minfo)) continue;
+        to->attr |= BBATTR_UNREACHABLE_CODE;
+        replace_tail(minfo, to, 0, {});
+        lead_to(minfo, to, {});
+    }
+}
+
+void replace_idioms(methodinformation *minfo) {
+    // Where the interpreter enters, a block has an edge more than its predecessors show.
+    if (Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE | MATTR_TRANSFER_POINT)) return;
+    const bool operations = !(minfo->option_a & A_NPSEUDOOP);
+    const bool tables = operations && !(minfo->option_b & B_NLDCTABLE);
+    const bool chains = !(minfo->option_a & A_NSCEVAL);
+    const int scratch = minfo->nlocals;
+    bool any = false, uses_scratch = false;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        if (tables && Get_OPC(last_code_bbattr(bb)) == OPC_SWITCH) {
+            uses_scratch |= convert_switch_to_table(minfo, bb, scratch);
+        } else if (bb->n_fwd_entry == 2) {
+            any |= (operations && convert_diamond(minfo, bb)) || (chains && short_circuit_or(minfo, bb));
+        }
+    }
+    minfo->nlocals += uses_scratch;
+    if (any || uses_scratch) minfo->maxstack += 3;  // operands that were not on the stack together before
+}

@@ -1,0 +1,42 @@
+// a || b || c over int locals: one test of all their bits, where there was a branch for each.
+
+#include "bytecode/idioms.h"
+
+// A block of its own that tests a local against 0 and jumps forward.
+static bool is_test(const methodinformation *minfo, const bbattribute *bb) {
+    if (bb->n_code != 2 || bb->n_bwd_entry != 1 || bb->n_fwd_entry != 2) return false;
+    const int kind = Get_COMPARE(bb->code[1]);
+    return Get_OPC(bb->code[0]) == OPC_ILOAD && Get_OPC(bb->code[1]) == OPC_ICMP1 &&
+           (kind == JMP_NE || kind == JMP_EQ) && bb->fwd_entry[1] > bb->bb_id && !Is_intry_bbattr(bb) &&
+           minfo->bb_table[bb->fwd_entry[0]] != term_bb_minfo(minfo);
+}
+
+// The tests before the last jump to `then` when their local is not 0; the last one jumps past it when its
+// local is.
+bool short_circuit_or(methodinformation *minfo, bbattribute *top) {
+    const int n = top->n_code;
+    if (n < 2 || Get_OPC(top->code[n - 1]) != OPC_ICMP1 || Get_COMPARE(top->code[n - 1]) != JMP_NE ||
+        Get_OPC(top->code[n - 2]) != OPC_ILOAD || top->fwd_entry[1] <= top->bb_id) {
+        return false;
+    }
+    const int then = top->fwd_entry[1];
+    int n_tests = 1;
+    const bbattribute *test = minfo->bb_table[top->fwd_entry[0]];
+    for (; is_test(minfo, test); test = minfo->bb_table[test->fwd_entry[0]], ++n_tests) {
+        if (Get_COMPARE(test->code[1]) == JMP_EQ) break;
+        if (test->fwd_entry[1] != then) return false;
+    }
+    if (!is_test(minfo, test) || test->fwd_entry[0] != then) return false;
+
+    const bbattribute *next = minfo->bb_table[top->fwd_entry[0]];
+    replace_tail(minfo, top, n - 1, {});
+    for (int i = 0; i < n_tests; ++i, next = minfo->bb_table[next->fwd_entry[0]]) {
+        replace_tail(minfo, top, top->n_code, {next->code[0], new_operation(minfo, OPC_IOP2, OP_OR)});
+    }
+    cattr *branch = new_operation(minfo, OPC_ICMP1, JMP_EQ);
+    branch->op1 = test->fwd_entry[1];
+    replace_tail(minfo, top, top->n_code, {branch});
+    top->attr &= ~BBATTR_PREFER_TARGET;
+    lead_to(minfo, top, {then, branch->op1});
+    return true;
+}
