@@ -3,7 +3,7 @@
 //
 // A chain is a run of the depth-first list: each block's only successor is the next one and has no other
 // predecessor. It never crosses the border of a loop, of a try region or of an inlined method. Joined blocks
-// stay in the table as unreachable ones; the loops' tables still name them until `regenerate_loop_info`.
+// stay in the table as unreachable ones; order and loops must be made anew.
 
 #include <algorithm>
 

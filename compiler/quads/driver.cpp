@@ -29,8 +29,8 @@ static int follow_graph(methodinformation *minfo, dfq_attr *dfq) {
     dfq->flags &= ~DFQ_CFG_CHANGED;
     dfq->ndfs = 0;
     dfq->dfs_list = nullptr;
-    if (!regenerate_dfs(minfo)) return 1;
-    return minfo->n_loops > 0 && !regenerate_loop_info(minfo);
+    put_blocks_in_order(minfo);
+    return 0;
 }
 
 static int compact_tables(methodinformation *minfo, int first, int last) {

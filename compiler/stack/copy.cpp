@@ -109,6 +109,15 @@ static void turn_return_into_goto(const Copier &copier, bbattribute *bb) {
     set_successors(copier.minfo, bb, {copier.plan.return_to});
 }
 
+// The frames of calls that had been inlined into the source stand on that of the source itself.
+static const inline_scope *rename_scope(const Copier &copier, const inline_scope *scope) {
+    if (copier.plan.from == copier.minfo) return scope;
+    if (!scope) return copier.plan.scope;
+    auto *copy = wmem_new<inline_scope>(copier.minfo->wsid);
+    *copy = {scope->mb, rename_scope(copier, scope->outer)};
+    return copy;
+}
+
 static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbattribute *bb) {
     constexpr uint32_t NOT_COPIED = BBATTR_LOOP_BITS | BBATTR_HANDLER_ENTRY | BBATTR_TRY_START |
                                     BBATTR_WITHIN_TRY_RANGE | BBATTR_SET_TRY_REGION_NO;
@@ -117,6 +126,7 @@ static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbat
     bb->attr2 |= from->attr2 & ~(BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP);
     bb->mb = from->mb;
     bb->clazz = from->clazz;
+    bb->scope = rename_scope(copier, from->scope);
     if (copier.plan.from == minfo) {
         bb->attr |= from->attr & BBATTR_WITHIN_TRY_RANGE;
         bb->try_region_no = from->try_region_no;
@@ -134,6 +144,8 @@ static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbat
 int duplicate_blocks(methodinformation *minfo, const copy_plan &plan, const int32_t *blocks, int n) {
     const int first = add_blocks(minfo, n, plan.place);
     const Copier copier{minfo, plan, wmem_new<int32_t>(minfo->wsid_local, plan.from->n_bb), first};
+    minfo->contents |= plan.from->contents;
+    minfo->method_attrib |= plan.from->method_attrib & MATTR_RARE_PATHS;
     for (int i = 0; i < n; ++i) copier.numbers[blocks[i]] = first + i;
     for (int i = 0; i < n; ++i)
         duplicate_bbattr(copier, plan.from->bb_table[blocks[i]], minfo->bb_table[first + i]);

@@ -40,6 +40,7 @@ int add_blocks(methodinformation *minfo, int n, const bbattribute *like) {
         bb->try_region_no = like->try_region_no;
         bb->mb = like->mb;
         bb->clazz = like->clazz;
+        bb->scope = like->scope;
     }
     return first;
 }

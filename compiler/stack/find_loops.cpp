@@ -291,6 +291,19 @@ void note_exits(methodinformation *minfo, const loopinformation *loop, loopattri
     }
 }
 
+// The one block that leads to the level and nowhere else: what leaves the loop may go there.
+void find_entry_pad(const loopinformation *loop, loopattribute *level) {
+    bbattribute *before = nullptr;
+    for (const bblist *node = level->pre_entry; node; node = node->next) {
+        if (is_within(loop, level, node->bb)) continue;
+        if (before) return;
+        before = node->bb;
+    }
+    if (!before || before->bb_id == 0 || before->n_fwd_entry != 1) return;
+    before->attr |= BBATTR_ENTRY_PAD;
+    level->entry_pad = before;
+}
+
 void find_borders(methodinformation *minfo) {
     for (int i = 0; i < minfo->n_bb - 1; ++i) {
         bbattribute *bb = minfo->bb_table[i];
@@ -299,7 +312,10 @@ void find_borders(methodinformation *minfo) {
     }
     for (int i = 0; i < minfo->n_loops; ++i) {
         loopinformation *loop = minfo->loop_table[i];
-        for_each_level(loop, 0, [&](loopattribute *level) { note_exits(minfo, loop, level); });
+        for_each_level(loop, 0, [&](loopattribute *level) {
+            note_exits(minfo, loop, level);
+            if (Is_valid_loop(loop)) find_entry_pad(loop, level);
+        });
         minfo->bb_table[loop->outer->top_index]->attr |= BBATTR_LOOP_REGION_TOP;
         minfo->bb_table[loop->outer->bot_index]->attr |= BBATTR_LOOP_REGION_BOTTOM;
     }

@@ -2,16 +2,33 @@
 
 #include <string>
 
+#include "bytecode/bytecode.h"
 #include "dump/dump.h"
 #include "ir/method_status.h"
-#include "machine/link_vector.h"
+#include "loops/loops.h"
 #include "stack/stack.h"
 #include "trace/trace.h"
+
+static int order_blocks(methodinformation *m) { return put_blocks_in_order(m), 1; }
+
+static int join_blocks(methodinformation *m) {
+    int joined;
+    if (bb_straightening(m, 0, &joined)) return 0;
+    if (joined) put_blocks_in_order(m);
+    return 1;
+}
 
 // Gives the number of the step that failed, as traces know it; 0: none.
 static int run_steps(methodinformation *m) {
     check_break_at(m->mb, GENCODE_OPTDRV_1);
-    put_blocks_in_order(m);  // pass 1 has seen loops in the bytecode, not in the graph
+    const auto has_loops = [m](OptionA switched_off) { return m->n_loops > 0 && !is_set(m, switched_off); };
+
+    // Pass 1 has seen loops in the bytecode, not in the graph.
+    if (!step(m, "order of blocks", order_blocks(m))) return 17;
+    if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
+    if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
+    if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
+
     m->method_attrib |= MATTR_STACK_CHAINS_INVALID | MATTR_NO_NULLCHECKED;
     m->method_attrib &= ~MATTR_MANY_LOCALS;
     if (m->nlocals > 32) m->method_attrib |= MATTR_MANY_LOCALS;

@@ -6,7 +6,6 @@
 //   order.cpp       all tables are derived anew from the successors
 //   find_loops.cpp  the loops among them
 //   renumber.cpp    the block table takes the order of the code
-//   loop_info.cpp   the loops are brought in line with blocks that have been joined
 //   nops.cpp        empty operations are dropped
 //
 // To edit the graph, add blocks and set successors as you like, then call `put_blocks_in_order`. In between,
@@ -60,6 +59,7 @@ struct copy_plan {
     const bbattribute *place;         // the copy lies in its try region; copies within a method in their own
     const local_name *locals = nullptr;  // by the source's locals; null: the same
     int return_to = 0;                // where an inlined method goes on, its result on the operand stack
+    const inline_scope *scope = nullptr;  // of an inlined method: its frame, for stack traces
     int first_sync_id = 0;            // added to the numbers of inlined monitors
 };
 
@@ -84,6 +84,3 @@ void find_loops(methodinformation *minfo);
 // Drops the operations that earlier passes left empty. Chains of definitions name operations by position, so
 // they are void afterwards.
 void remove_nops(methodinformation *minfo);
-
-// Takes unreachable blocks out of the loops and finds top, bottom and exits anew. Needs loops. 1: done.
-int regenerate_loop_info(methodinformation *minfo);

@@ -342,7 +342,6 @@ inline bool jump_if(Frame &f, bool taken) { return f.way = taken, true; }
 
 inline bool choose_case(Frame &f, const cattr *c) {
     const int key = read<int32_t>(f, c, source(c, 0));
-    const int32_t *table = f.minfo->jmp_table + Get_SWITCH_ENTRY(c);
     int chosen = 0;
     if (Get_SWITCH_OP(c) == SWITCH_OP_TABLE) {
         const int low = Get_TBLSWITCH_LOW(c), high = Get_TBLSWITCH_HIGH(c);
@@ -354,7 +353,7 @@ inline bool choose_case(Frame &f, const cattr *c) {
             if ((p[0] << 24 | p[1] << 16 | p[2] << 8 | p[3]) == key) chosen = i + 1;
         }
     }
-    jit_assert(f.minfo->bb_table[f.bb]->fwd_entry[chosen] == table[chosen]);
+    jit_assert(chosen < f.minfo->bb_table[f.bb]->n_fwd_entry);
     return f.way = chosen, true;
 }
 

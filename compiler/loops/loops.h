@@ -1,0 +1,14 @@
+// The loop optimiser, part of pass 2. It works on the stack form, on valid loops alone.
+//
+//   turn_loops.cpp   the test moves from the top of a loop to its bottom
+//   array_fills.cpp  loops that fill an array become one operation
+#pragma once
+
+#include "ir/method.h"
+
+// Enters each loop through a copy of its tests, so that a round needs one jump, and gives it an entry pad: a block
+// before it, through which alone it is entered. 1: done.
+int dup_loop_controllers(methodinformation *minfo);
+
+// What is done to each loop by itself. Needs loops that have been turned, and their blocks joined. 1: done.
+int loop_optimization(methodinformation *minfo);

@@ -1,0 +1,112 @@
+// Loops that test at the top test at the bottom afterwards.
+//
+//        before:  test -> body -> test          after:  gate -> pad -> body -> test -> body
+//                     \-> exit                              \-> exit          \-> exit
+//
+// The gate is a copy of the test, met once; the pad is an empty block for what later passes take out of the loop.
+// With several tests in a row, all are copied. A loop that begins with something else gets only its pad.
+
+#include <algorithm>
+
+#include "ir/block_numbers.h"
+#include "loops/loops.h"
+#include "memory/pool.h"
+#include "stack/stack.h"
+#include "trace/assert.h"
+
+namespace {
+
+constexpr int MOST_OPERATIONS = 24;  // of all copied tests
+
+struct Level {
+    methodinformation *minfo;
+    const loopinformation *loop;
+    const loopattribute *attribute;
+
+    bool holds(int number) const {
+        const bbattribute *bb = minfo->bb_table[number];
+        return Is_inloop_bbattr(bb) && bb->loop_id == loop->id && bb->nest_level <= attribute->level;
+    }
+    // The block lies in no inner level.
+    bool is_own(const bbattribute *bb) const { return bb->nest_level == attribute->level; }
+};
+
+// The side of the branch that stays in the loop; -1: the block is no test that may leave the loop.
+int staying_side(const Level &level, const bbattribute *bb) {
+    if (bb->n_fwd_entry != 2 || !branch_of(bb) || !level.is_own(bb)) return -1;
+    const bool stays[] = {level.holds(bb->fwd_entry[0]), level.holds(bb->fwd_entry[1])};
+    return stays[0] == stays[1] ? -1 : stays[1];
+}
+
+// A round ends in a jump to the tests that nothing but they would need.
+bool jumps_back(const Level &level) {
+    for (const bblist *node = level.attribute->pre_entry; node; node = node->next)
+        if (level.holds(node->bb->bb_id) && node->bb->n_fwd_entry == 1) return true;
+    return false;
+}
+
+// Collects the tests with which each round begins. Returns their number.
+int find_tests(const Level &level, int32_t *tests) {
+    if (!jumps_back(level)) return 0;
+    int n = 0, n_code = 0;
+    for (int next = level.attribute->ent;;) {
+        const bbattribute *bb = level.minfo->bb_table[next];
+        const int stays = staying_side(level, bb);
+        if (stays < 0 || std::find(tests, tests + n, next) != tests + n) return n;
+        if ((n_code += bb->n_code) > MOST_OPERATIONS) return n;
+        tests[n++] = next;
+        next = bb->fwd_entry[stays];
+    }
+}
+
+void redirect(bbattribute *bb, int from, int to) {
+    for_each_number_in_block(bb, [=](int32_t &number) {
+        if (number == from) number = to;
+    });
+}
+
+// Edges from outside the level into its entry lead to `to` instead.
+void redirect_entry(const Level &level, int to) {
+    for (bbattribute *bb : reachable_blocks(level.minfo))
+        if (!level.holds(bb->bb_id)) redirect(bb, level.attribute->ent, to);
+}
+
+bool turn_level(const Level &level, int32_t *tests) {
+    methodinformation *minfo = level.minfo;
+    const int n_tests = find_tests(level, tests), entry = level.attribute->ent;
+    if (n_tests == 0 && level.attribute->entry_pad) return false;
+    const bbattribute *first = minfo->bb_table[entry];
+
+    int body = entry, gate = 0;
+    if (n_tests > 0) {
+        const bbattribute *last = minfo->bb_table[tests[n_tests - 1]];
+        body = last->fwd_entry[staying_side(level, last)];
+        gate = duplicate_blocks(minfo, {.from = minfo, .place = first}, tests, n_tests);
+    }
+    bbattribute *pad = add_block(minfo, first);
+    pad->code = new_operations(minfo, pad->n_code = 1);
+    remove_record(pad->code[0]);
+    redirect_entry(level, gate ? gate : pad->bb_id);
+    if (gate) redirect(minfo->bb_table[pad->bb_id - 1], body, pad->bb_id);
+    set_successors(minfo, pad, {body});
+    add_cins_list(minfo, level.attribute->top_index, gate ? gate : pad->bb_id, pad->bb_id, 1);
+    return true;
+}
+
+}  // namespace
+
+int dup_loop_controllers(methodinformation *minfo) {
+    bool changed = false;
+    auto *tests = wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb);
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        loopinformation *loop = minfo->loop_table[i];
+        if (!Is_valid_loop(loop) || loop->attr & LOOPINFO_NOT_OPTIMISABLE) continue;
+        for (int k = loop->nest_level - 1; k >= 0; --k) {
+            if (!turn_level({minfo, loop, loop->inner[k]}, tests)) continue;
+            loop->attr |= LOOPINFO_CONTROLLER_DUPLICATED;
+            changed = true;
+        }
+    }
+    if (changed) put_blocks_in_order(minfo);
+    return 1;
+}
