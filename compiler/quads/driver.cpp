@@ -45,8 +45,10 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     // A value whose computation was replaced by another's often makes the next ones equal.
     for (int round = m->n_loops > 0 ? 3 : 2; round > 0; --round) {
         if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+        if (step(m, "common values", dataflow_Q_commoning(m, dfq)) == 1) return 19;
         if (!(dfq->flags & DFQ_COMMONED)) break;
     }
+    step(m, "null exceptions", dataflow_Q_propagate_null_exception(m, dfq));
     return 0;
 }
 

@@ -4,6 +4,7 @@
 //   transform.cpp        what operations do silently becomes operations; checks.cpp, invokes.cpp,
 //                        arraycopy.cpp and shuffles.cpp do it for their families
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
+//   common/              what has been computed and still holds is not computed again
 //   liveness.cpp         which locals live where
 //   local_copies.cpp     takes away the copies that a block makes for itself
 //   throw_paths.cpp      blocks that cannot but throw, or call

@@ -50,7 +50,7 @@ inline std::string text_of_operations(const methodinformation *minfo) {
     std::istringstream lines(std::string(text, size));
     std::free(text);
     static const std::regex place(R"(^.*\[ *(\d+)\] \[[ \d]+\] +\d+\( *\d+\):  )");
-    static const std::regex marks(R"(^ +[A-Z]+ +(?=\()|\([^()]{3,4}\)(?=[ (L]))");
+    static const std::regex marks(R"(^ *[-CBN]{2,3} |\([^()]{3,4}\)(?=[ (L]))");
     std::string all, block;
     std::smatch match;
     for (std::string line; std::getline(lines, line);) {

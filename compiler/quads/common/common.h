@@ -1,0 +1,140 @@
+// Common values: what has been computed and still holds is not computed again.
+//
+//   commoning.cpp     one run over a method
+//   expressions.cpp   which operations compute the same value, and what changes it
+//   placement.cpp     where a value is at hand, and where computing it earlier spares a loop or a branch its
+//   own rewrite.cpp       first computations keep their value in a new local, later ones read it or go
+//   endless.cpp       loops that wait for another thread keep their loads
+//   null_checks.cpp   a null check whose access is gone becomes a test
+//
+// Within a block a slot of the former operand stack stands for what it holds: a local, a constant, or the
+// value of another expression. So `a[i - 1]` is one expression wherever it stands, and when it is at hand, so
+// are the sum, the checks and the loads that lead to it: all of them go.
+#pragma once
+
+#include "ir/effects.h"
+#include "ir/local_set.h"
+#include "quads/passes.h"
+
+// A bit for each expression of the run, from the lowest.
+using ExprSet = uint64_t;
+constexpr int MAX_EXPRS = 64;
+constexpr ExprSet expr_bit(int i) { return ExprSet{1} << i; }
+
+struct exprs {  // for (int i : exprs(set))
+    explicit exprs(ExprSet set) : set(set) {}
+    struct iterator {
+        ExprSet left;
+        int operator*() const { return __builtin_ctzll(left); }
+        iterator &operator++() { return left &= left - 1, *this; }
+        bool operator!=(const iterator &other) const { return left != other.left; }
+    };
+    iterator begin() const { return {set}; }
+    iterator end() const { return {0}; }
+    ExprSet set;
+};
+
+// What an operand stands for.
+struct Value {
+    enum Kind : uint8_t { UNKNOWN, LOCAL, CONSTANT, POOL_CONSTANT, EXPRESSION } kind = UNKNOWN;
+    QuadType type = QTYPE_NONE;
+    int32_t number = 0;  // local, int, address of the constant, position in `exprtable`
+    bool operator==(const Value &) const = default;
+    LocalWords words() const { return {number, kind == LOCAL ? 1 + IS_2WORD(type) : 0}; }
+};
+
+struct exprtable_entry {
+    uint8_t opc;    // of the operation that computes it; a store counts as the load that would follow
+    uint8_t subop;  // operator, kind of element
+    QuadType type;
+    Value src[2];
+    const void *member;  // field
+    const cattr *model;  // an operation that computes it, null when only stores were found
+    int32_t weight;      // of all places: executions, roughly
+    int16_t n_places;
+    int16_t next;         // in its bucket
+    int8_t depth;         // of expressions within expressions
+    int8_t bit;           // in the sets, -1 when it is none of the run's
+    int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
+};
+
+// Per block. A value is at hand when each way here has computed it and nothing has changed it since.
+struct df_data {
+    ExprSet n_comp;   // computed before anything changes it
+    ExprSet x_comp;   // computed, and not changed afterwards
+    ExprSet kill;     // changed
+    ExprSet n_early;  // computed before anything above which it must not be moved
+    ExprSet barred;   // there is such a thing
+    ExprSet nd_safe,
+        xd_safe;  // on every way from the block's entry, its exit, it is computed before such a thing
+    ExprSet OPT;  // to be computed at the block's end
+    ExprSet in_OPT, x_OPT;   // at hand at the block's entry, at its exit
+    ExprSet n_need, x_need;  // its local is read from there on
+};
+
+enum CommonAction : uint8_t {
+    ACTION_NONE,
+    ACTION_USE,    // the value is at hand: read its local
+    ACTION_DROP,   // nobody needs the operation
+    ACTION_CACHE,  // keep the value in its local, too
+};
+
+constexpr int16_t NO_EXPR = -1;
+constexpr int16_t found_local(int local) { return local < INT16_MAX ? -2 - local : NO_EXPR; }
+constexpr int local_found(int16_t found) { return found < NO_EXPR ? -2 - found : -1; }
+
+struct Commoning {
+    methodinformation *minfo;
+    int n_order;
+    const int32_t *order;     // of the blocks
+    int first_slot, n_slots;  // locals that were slots of the operand stack
+    uint8_t *crosses;         // by slot: some block reads what another one left there
+
+    exprtable_entry *exprtable;
+    int n_entries, max_entries;
+    int16_t buckets[64];
+
+    // ---- by operation: `first_op` of its block and its position
+    int32_t *first_op;
+    int16_t *found;  // its entry or NO_EXPR; of a NULLCHECK `found_local`, if it checks a method's local
+    CommonAction *actions;
+
+    // ---- by expression of the run
+    int n_exprtable;
+    exprtable_entry *chosen[MAX_EXPRS];
+    ExprSet loads;         // come from memory, or something in them does
+    ExprSet movable;       // may be computed at the end of a block
+    ExprSet dereferences;  // of the movable ones
+    ExprSet checks;        // have no value
+    ExprSet *uses_of;      // by local: what a change of it changes
+
+    df_data *blocks;
+    int n_new_locals;
+
+    exprtable_entry *entry_at(int block, int position) const {
+        const int entry = found[first_op[block] + position];
+        return entry < 0 ? nullptr : exprtable + entry;
+    }
+};
+
+// ---- expressions.cpp
+// Finds the expressions and chooses those of the run. Gives their number.
+int create_exprtable(Commoning &g);
+ExprSet changed_before(const Commoning &g, const cattr *c);  // ... its own result is computed
+ExprSet changed_by_result(const Commoning &g, const cattr *c);
+ExprSet barred_by(const Commoning &g, const cattr *c, int checked_local);  // must not be moved above it
+void print_exprtable_entry(const Commoning &g, const exprtable_entry &entry);
+
+// ---- placement.cpp
+void solve_commoning_dataflow(Commoning &g);
+void dump_commoning_dataflow(const Commoning &g);
+
+// ---- rewrite.cpp
+// Gives the number of operations that it replaced or dropped.
+int rewrite_commoning(Commoning &g);
+
+// ---- endless.cpp
+// Whether some exit test of the loop that begins here can change from round to round by what the loop itself
+// counts.
+bool has_changing_exit(const methodinformation *minfo, const bbattribute *header);
+int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb);  // 1, 10, 100 ...

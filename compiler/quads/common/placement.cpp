@@ -1,0 +1,225 @@
+// Where values are at hand, and where computing one earlier pays.
+//
+// Where ways meet and only some of them bring a value that the block computes anyway, the others compute it,
+// too, at their end. The way into a loop is one of them, so what does not change leaves the loop.
+
+#include <algorithm>
+#include <cstdlib>
+#include <span>
+
+#include "memory/pool.h"
+#include "quads/common/common.h"
+#include "trace/trace.h"
+
+namespace {
+
+struct Predecessors {
+    int32_t *first, *list;  // of block b: list[first[b]] to list[first[b + 1]]
+
+    Predecessors(const Commoning &g, wpc *pool) {
+        const int n = nbb_minfo(g.minfo);
+        first = wmem_new<int32_t>(pool, n + 2);
+        for_each_edge(g, [this](int, int to) { ++first[to + 1]; });
+        for (int i = 0; i < n; ++i) first[i + 1] += first[i];
+        list = wmem_new<int32_t>(pool, first[n] + 1);
+        int32_t *next = wmem_new<int32_t>(pool, n + 1);
+        std::copy_n(first, n + 1, next);
+        for_each_edge(g, [&](int from, int to) { list[next[to]++] = from; });
+    }
+
+    template <typename Visit>
+    static void for_each_edge(const Commoning &g, Visit visit) {
+        for (int i = 0; i < g.n_order; ++i) {
+            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+            if (bb->bb_id == 0 || Is_unreach_bbattr(bb) || bb->bb_id == nbb_minfo(g.minfo) - 1) continue;
+            for (int k = 0; k < bb->n_fwd_entry; ++k) visit(bb->bb_id, bb->fwd_entry[k]);
+        }
+    }
+    std::span<const int32_t> of(int block) const { return {list + first[block], list + first[block + 1]}; }
+};
+
+void find_local_sets(Commoning &g, const bbattribute *bb) {
+    df_data &d = g.blocks[bb->bb_id];
+    const int16_t *found = g.found + g.first_op[bb->bb_id];
+    for (int i = 0; i < bb->n_code; ++i) {
+        const cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        const ExprSet before = changed_before(g, c);
+        d.kill |= before;
+        d.x_comp &= ~before;
+        d.barred |= before | barred_by(g, c, local_found(found[i]));
+        if (const exprtable_entry *e = g.entry_at(bb->bb_id, i); e && e->bit >= 0) {
+            const ExprSet set = expr_bit(e->bit);
+            d.n_comp |= set & ~d.kill;
+            d.n_early |= set & ~d.barred;
+            d.x_comp |= set;
+        }
+        const ExprSet after = changed_by_result(g, c);
+        d.kill |= after;
+        d.x_comp &= ~after;
+        d.barred |= after;
+    }
+}
+
+// Nobody knows what happened before these blocks.
+bool starts_anew(const Commoning &g, int block) {
+    const bbattribute *bb = a_bb_minfo(g.minfo, block);
+    if (Is_attr_bbattr(bb, BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY) ||
+        bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
+        return true;
+    const bbattribute *entry = a_bb_minfo(g.minfo, 0);
+    return std::any_of(entry->fwd_entry, entry->fwd_entry + entry->n_fwd_entry,
+                       [block](int id) { return std::abs(id) == block; });
+}
+
+struct Placement {
+    Commoning &g;
+    Predecessors before;
+    ExprSet *fresh;  // by block: what is never at hand at its entry
+
+    Placement(Commoning &g)
+        : g(g),
+          before(g, g.minfo->wsid_local),
+          fresh(wmem_new<ExprSet>(g.minfo->wsid_local, nbb_minfo(g.minfo))) {}
+
+    template <typename Visit>
+    void for_each_block(Visit visit) const {
+        for (int i = 0; i < g.n_order; ++i) {
+            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+            if (bb->bb_id != 0 && bb->bb_id != nbb_minfo(g.minfo) - 1 && !Is_unreach_bbattr(bb)) visit(bb);
+        }
+    }
+    template <typename Visit>
+    void for_each_block_backward(Visit visit) const {
+        for (int i = g.n_order - 1; i >= 0; --i) {
+            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+            if (bb->bb_id != 0 && bb->bb_id != nbb_minfo(g.minfo) - 1 && !Is_unreach_bbattr(bb)) visit(bb);
+        }
+    }
+
+    // Every round of a loop passes a block to which an edge leads from a later one, or from itself.
+    void find_fresh_starts() const {
+        int32_t *place = wmem_new<int32_t>(g.minfo->wsid_local, nbb_minfo(g.minfo));
+        for (int i = 0; i < g.n_order; ++i) place[g.order[i]] = i;
+        for_each_block([&](const bbattribute *bb) {
+            const int id = bb->bb_id;
+            if (starts_anew(g, id) || before.of(id).empty()) {
+                fresh[id] = ~ExprSet{0};
+                return;
+            }
+            const auto from = before.of(id);
+            const bool closes =
+                std::any_of(from.begin(), from.end(), [&](int p) { return place[p] >= place[id]; });
+            if (closes && g.loads && !has_changing_exit(g.minfo, bb)) fresh[id] = g.loads;
+        });
+    }
+
+    // On every way from here it is computed before anything above which it must not move.
+    void solve_safety() const {
+        for_each_block([this](const bbattribute *bb) { g.blocks[bb->bb_id].nd_safe = g.movable; });
+        for (bool changed = true; changed;) {
+            changed = false;
+            for_each_block_backward([&](const bbattribute *bb) {
+                df_data &d = g.blocks[bb->bb_id];
+                ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
+                for (int i = 0; i < bb->n_fwd_entry; ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
+                const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
+                changed |= in != d.nd_safe;
+                d.xd_safe = out;
+                d.nd_safe = in;
+            });
+        }
+    }
+
+    void solve_availability() const {
+        for_each_block([this](const bbattribute *bb) { g.blocks[bb->bb_id].x_OPT = ~ExprSet{0}; });
+        for (bool changed = true; changed;) {
+            changed = false;
+            for_each_block([&](const bbattribute *bb) {
+                df_data &d = g.blocks[bb->bb_id];
+                ExprSet in = ~fresh[bb->bb_id];
+                for (int from : before.of(bb->bb_id)) in &= g.blocks[from].x_OPT;
+                const ExprSet out = d.x_comp | d.OPT | (in & ~d.kill);
+                changed |= out != d.x_OPT;
+                d.in_OPT = in;
+                d.x_OPT = out;
+            });
+        }
+    }
+
+    // What `bb` computes first of all, some ways bring, and the others can compute at no higher price.
+    ExprSet worth_completing(const bbattribute *bb) const {
+        const df_data &d = g.blocks[bb->bb_id];
+        ExprSet some = 0, all = d.nd_safe & ~d.in_OPT & ~fresh[bb->bb_id];
+        if (!all) return 0;
+        const int weight = commoning_bb_weight(g.minfo, bb);
+        for (int from : before.of(bb->bb_id)) {
+            const df_data &p = g.blocks[from];
+            some |= p.x_OPT;
+            const bool is_dearer = commoning_bb_weight(g.minfo, a_bb_minfo(g.minfo, from)) > weight;
+            all &= p.x_OPT | (is_dearer ? 0 : p.xd_safe);
+        }
+        return some & all;
+    }
+
+    void complete_meetings() const {
+        for (bool changed = true; changed;) {
+            changed = false;
+            for_each_block([&](const bbattribute *bb) {
+                const ExprSet set = worth_completing(bb);
+                if (!set) return;
+                for (int from : before.of(bb->bb_id)) g.blocks[from].OPT |= set & ~g.blocks[from].x_OPT;
+                changed = true;
+            });
+            if (changed) solve_availability();
+        }
+    }
+};
+
+// For tests: which expressions may be kept.
+void apply_mask(Commoning &g) {
+    const char *text = std::getenv("COMMONING_MASK");
+    if (!text) return;
+    const ExprSet mask = std::strtoull(text, nullptr, 16);
+    std::fprintf(stderr, "COMMONING_MASK=%08llx\n", static_cast<unsigned long long>(mask));
+    for (int i = 0; i < g.n_exprtable; ++i)
+        if (!(mask & expr_bit(i))) g.chosen[i]->bit = -1;
+    g.movable &= mask;
+}
+
+}  // namespace
+
+void solve_commoning_dataflow(Commoning &g) {
+    apply_mask(g);
+    const Placement placement(g);
+    placement.find_fresh_starts();
+    placement.for_each_block([&](const bbattribute *bb) { find_local_sets(g, bb); });
+    placement.solve_availability();
+    if (!g.movable) return;
+    placement.solve_safety();
+    placement.complete_meetings();
+}
+
+void dump_commoning_dataflow(const Commoning &g) {
+    FILE *il = g.minfo->il_file;
+    if (!il) return;
+    const auto section = [&](const char *title, ExprSet df_data::*first, ExprSet df_data::*second) {
+        print_file(il, "=== Dataflow commoning {%s} %s === n_exprtable=%d\n", g.minfo->mb->fb.name, title,
+                   g.n_exprtable);
+        for (int i = 0; i < nbb_minfo(g.minfo); ++i) {
+            const df_data &d = g.blocks[i];
+            if (!(d.*first | d.*second)) continue;
+            print_file(il, "[BB:%3d]", i);
+            for (ExprSet set : {d.*first, d.*second}) {
+                print_file(il, " {");
+                for (int e = 0; e < g.n_exprtable; ++e)
+                    if (set & expr_bit(e)) print_file(il, " %d", e);
+                print_file(il, " }");
+            }
+            print_file(il, "\n");
+        }
+    };
+    section("n_comp, x_comp", &df_data::n_comp, &df_data::x_comp);
+    section("kill, barred", &df_data::kill, &df_data::barred);
+    section("OPT, in_OPT", &df_data::OPT, &df_data::in_OPT);
+}

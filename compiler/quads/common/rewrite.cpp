@@ -1,0 +1,283 @@
+// Operations whose value is at hand read it or go; those that computed it keep it in a new local.
+//
+// A local is made only where somebody will read it, and nothing is read for an operation that goes itself:
+// once `a[i - 1]` is at hand, neither `i - 1` nor its check is needed.
+
+#include <algorithm>
+
+#include "memory/pool.h"
+#include "quads/common/common.h"
+#include "trace/trace.h"
+
+namespace {
+
+constexpr int NEAR = 64;  // how far to look for the null check of an access
+
+bool can_go(const cattr *c) {
+    return does(c, P_COPIES | P_MAKES_CONSTANT | P_FOLDS | P_LOADS) && !may_raise(c) && !memory_changed(c);
+}
+
+struct Rewrite {
+    Commoning &g;
+    const bbattribute *bb;
+    int16_t const *found;
+    CommonAction *actions;
+
+    Rewrite(Commoning &g, const bbattribute *bb)
+        : g(g), bb(bb), found(g.found + g.first_op[bb->bb_id]), actions(g.actions + g.first_op[bb->bb_id]) {}
+
+    df_data &sets() const { return g.blocks[bb->bb_id]; }
+    bool is_gone(int i) const { return Get_REMOVED(bb->code[i]) || actions[i] == ACTION_DROP; }
+
+    // The expression of the run that the operation computes, or a store leaves; null: none.
+    const exprtable_entry *expr_at(int i) const {
+        const exprtable_entry *e = found[i] < 0 ? nullptr : g.exprtable + found[i];
+        return e && e->bit >= 0 ? e : nullptr;
+    }
+
+    // Calls `visit(position, at hand)` for each operation, with what was at hand before its result was
+    // written.
+    template <typename Visit>
+    void walk(Visit visit) const {
+        ExprSet at_hand = sets().in_OPT;
+        for (int i = 0; i < bb->n_code; ++i) {
+            const cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            at_hand &= ~changed_before(g, c);
+            visit(i, at_hand);
+            if (const exprtable_entry *e = expr_at(i)) at_hand |= expr_bit(e->bit);
+            at_hand &= ~changed_by_result(g, c);
+        }
+    }
+
+    // ---- First: whose value is at hand
+
+    int last_write(int before, const dunit *operand) const {
+        for (int i = before - 1; i >= std::max(0, before - NEAR); --i)
+            if (!is_gone(i) && words_of(dest_cattr(bb->code[i])).overlap(words_of(operand))) return i;
+        return -1;
+    }
+
+    // The reference has been followed before, so it is not null.
+    void drop_null_check(int before, const dunit *reference) const {
+        for (int i = before - 1; i >= std::max(0, before - NEAR); --i) {
+            if (is_gone(i)) continue;
+            const cattr *c = bb->code[i];
+            if (words_of(dest_cattr(c)).overlap(words_of(reference))) return;
+            if (Get_OPC(c) != OPC_NULLCHECK || !words_of(src1_cattr(c)).overlap(words_of(reference)))
+                continue;
+            actions[i] = ACTION_DROP;
+            return;
+        }
+    }
+
+    void find_uses() const {
+        walk([this](int i, ExprSet at_hand) {
+            const exprtable_entry *e = expr_at(i);
+            const cattr *c = bb->code[i];
+            if (!e || !(at_hand & expr_bit(e->bit))) return;
+            if (Get_OPC(c) == OPC_SIZECHECK) {
+                actions[i] = ACTION_DROP;
+                const int length = last_write(i, src2_cattr(c));
+                if (length >= 0 && Get_OPC(bb->code[length]) == OPC_ARRAYLENGTH)
+                    drop_null_check(length, src1_cattr(bb->code[length]));
+            } else if (is_local_dunit(dest_cattr(c))) {
+                actions[i] = ACTION_USE;
+                if (does(c, P_DEREFERENCES)) drop_null_check(i, src1_cattr(c));
+            }
+        });
+    }
+
+    // ---- Second: whose result nobody reads
+
+    void drop_unneeded(uint8_t *needed) const {
+        std::copy_n(g.crosses, g.n_slots, needed);
+        const auto for_each_slot = [&](const dunit *operand, auto visit) {
+            const LocalWords words = words_of(operand);
+            for (int i = words.first; i < words.end(); ++i)
+                if (g.first_slot <= i && i < g.first_slot + g.n_slots) visit(needed[i - g.first_slot]);
+        };
+        for (int i = bb->n_code - 1; i >= 0; --i) {
+            if (is_gone(i)) continue;
+            cattr *c = bb->code[i];
+            int n_unneeded = 0;
+            for_each_slot(dest_cattr(c), [&](uint8_t &slot) { n_unneeded += !slot; });
+            const LocalWords written = words_of(dest_cattr(c));
+            const bool may_serve_others = expr_at(i) && actions[i] != ACTION_USE;
+            if (written.n > 0 && n_unneeded == written.n && !may_serve_others && can_go(c)) {
+                actions[i] = ACTION_DROP;
+                continue;
+            }
+            for_each_slot(dest_cattr(c), [](uint8_t &slot) { slot = 0; });
+            if (actions[i] == ACTION_USE) continue;
+            for_each_source(
+                c, [&](const dunit *source) { for_each_slot(source, [](uint8_t &slot) { slot = 1; }); });
+        }
+    }
+
+    // ---- Third: which values must be kept
+
+    void find_needs() const {
+        ExprSet from_entry = sets().in_OPT;
+        for (int i = 0; i < bb->n_code; ++i) {
+            const cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            from_entry &= ~changed_before(g, c);
+            if (actions[i] == ACTION_USE) sets().n_need |= from_entry & expr_bit(expr_at(i)->bit);
+            from_entry &= ~changed_by_result(g, c);
+        }
+    }
+
+    // Marks the operations whose value is kept. Gives the expressions to compute at the block's end.
+    ExprSet find_caches() const {
+        int last[MAX_EXPRS];
+        ExprSet computed = 0;  // here, and still valid: at `last`
+        ExprSet at_end = sets().in_OPT;
+        for (int i = 0; i < bb->n_code; ++i) {
+            const cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            const ExprSet before = changed_before(g, c);
+            computed &= ~before;
+            at_end &= ~before;
+            if (const exprtable_entry *e = expr_at(i)) {
+                const ExprSet set = expr_bit(e->bit);
+                if (actions[i] == ACTION_USE && computed & set) actions[last[e->bit]] = ACTION_CACHE;
+                if (actions[i] == ACTION_NONE) last[e->bit] = i, computed |= set;
+                at_end |= set;
+            }
+            const ExprSet after = changed_by_result(g, c);
+            computed &= ~after;
+            at_end &= ~after;
+        }
+        for (int e : exprs(computed & sets().x_need)) actions[last[e]] = ACTION_CACHE;
+        return sets().OPT & sets().x_need & ~at_end;
+    }
+};
+
+// ================ Writing
+
+int temporary_of(Commoning &g, exprtable_entry &e) {
+    if (e.cache_local < 0) {
+        e.cache_local = g.minfo->nlocals + g.n_new_locals;
+        g.n_new_locals += 1 + IS_2WORD(e.type);
+    }
+    return e.cache_local;
+}
+
+dunit local_operand(int local, QuadType type) {
+    dunit operand{};
+    set_unit(operand.u, MC_LOCAL, type, local);
+    return operand;
+}
+
+void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType type) {
+    c->attr = type_opcodes[type].move;
+    c->op1 = c->op2 = c->index32 = 0;
+    c->resolved = nullptr;
+    c->quadruple = {};
+    c->quadruple.quad_flags = RAISES_NOTHING | 1;
+    *dest_cattr(c) = to;
+    *src1_cattr(c) = from;
+}
+
+cattr *new_record(const Commoning &g, const cattr *neighbour) {
+    cattr *c = wmem_new<cattr>(g.minfo->wsid);
+    *c = *neighbour;
+    c->meantime_list = nullptr;
+    return c;
+}
+
+const dunit *stored_value(const cattr *c) {
+    if (Get_UD_MULTIPLEOPRND(c)) return &c->quadruple.source.list->next->next->source;
+    return Is_putfield_cattr(c) ? src2_cattr(c) : src1_cattr(c);
+}
+
+// The operation's value goes to the new local, and from there to where it went.
+cattr *keep_value(Commoning &g, cattr *c, exprtable_entry &e) {
+    const dunit kept = local_operand(temporary_of(g, e), e.type);
+    cattr *copy = new_record(g, c);
+    if (is_local_dunit(dest_cattr(c))) {
+        make_copy(copy, *dest_cattr(c), kept, e.type);
+        *dest_cattr(c) = kept;
+    } else {
+        make_copy(copy, kept, *stored_value(c), e.type);
+    }
+    return copy;
+}
+
+void write_block(Commoning &g, bbattribute *bb, ExprSet at_end, int &n_replaced) {
+    const Rewrite r(g, bb);
+    const int n_caches = std::count(r.actions, r.actions + bb->n_code, ACTION_CACHE);
+    const int n_old = bb->n_code, n_new = n_old + n_caches + __builtin_popcountll(at_end);
+    cattr **old = bb->code, **to = old;
+    cattr **const end = terminator_of(bb);
+    if (n_new > n_old) to = bb->code = wmem_new<cattr *>(g.minfo->wsid, n_new);
+    const auto compute_at_end = [&] {
+        for (int e : exprs(at_end)) {
+            cattr *c = new_record(g, g.chosen[e]->model);
+            *dest_cattr(c) = local_operand(temporary_of(g, *g.chosen[e]), g.chosen[e]->type);
+            *to++ = c;
+        }
+    };
+    for (int i = 0; i < n_old; ++i) {
+        cattr *c = old[i];
+        if (old + i == end) compute_at_end();
+        *to++ = c;
+        if (Get_REMOVED(c)) continue;
+        exprtable_entry *e = r.found[i] < 0 ? nullptr : g.exprtable + r.found[i];
+        n_replaced += r.actions[i] == ACTION_DROP || r.actions[i] == ACTION_USE;
+        switch (r.actions[i]) {
+            case ACTION_NONE:
+                break;
+            case ACTION_USE:
+                make_copy(c, dunit{*dest_cattr(c)}, local_operand(temporary_of(g, *e), e->type), e->type);
+                break;
+            case ACTION_DROP:
+                remove_record(c);
+                break;
+            case ACTION_CACHE:
+                *to++ = keep_value(g, c, *e);
+        }
+    }
+    if (!end) compute_at_end();
+    bb->n_code = n_new;
+    g.minfo->n_code += n_new - n_old;
+}
+
+}  // namespace
+
+int rewrite_commoning(Commoning &g) {
+    const auto for_each_block = [&](auto visit) {
+        for (int i = 0; i < g.n_order; ++i) {
+            bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+            if (bb->n_code > 0 && !Is_unreach_bbattr(bb)) visit(bb);
+        }
+    };
+    uint8_t *needed = wmem_new<uint8_t>(g.minfo->wsid_local, g.n_slots + 1);
+    for_each_block([&](bbattribute *bb) {
+        const Rewrite r(g, bb);
+        r.find_uses();
+        r.drop_unneeded(needed);
+        r.find_needs();
+    });
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int i = g.n_order - 1; i >= 0; --i) {
+            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+            if (bb->bb_id == 0 || bb->bb_id == nbb_minfo(g.minfo) - 1 || Is_unreach_bbattr(bb)) continue;
+            df_data &d = g.blocks[bb->bb_id];
+            ExprSet out = 0;
+            for (int k = 0; k < bb->n_fwd_entry; ++k) out |= g.blocks[bb->fwd_entry[k]].n_need;
+            const ExprSet in = d.n_need | (out & d.in_OPT & ~d.kill);
+            changed |= in != d.n_need || out != d.x_need;
+            d.x_need = out;
+            d.n_need = in;
+        }
+    }
+    int n_replaced = 0;
+    for_each_block([&](bbattribute *bb) {
+        const ExprSet at_end = Rewrite(g, bb).find_caches();
+        write_block(g, bb, at_end, n_replaced);
+    });
+    return n_replaced;
+}

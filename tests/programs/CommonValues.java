@@ -1,0 +1,257 @@
+// run:
+// run: VORL_COMPILEOPT=NQCOMMONING
+// run: VORL_COMPILEOPT=NQNULLCHECK
+// Values that look as if they were at hand: something in between has changed them, or would have thrown first.
+public class CommonValues {
+    int x, y;
+    long wide;
+    double real;
+    byte small;
+    volatile int shared;
+    int[] a = {3, 1, 4, 1, 5, 9, 2, 6}, b = a;
+    int[][] rows = {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}};
+    CommonValues next;
+    static int count;
+    static CommonValues only = new CommonValues();
+
+    void bump() { x++; }
+    static void count() { count++; }
+
+    // Two names for one thing
+    static int twoLocals(CommonValues p, CommonValues q) {
+        int first = p.x;
+        q.x = first + 1;
+        int second = p.x;
+        p.x = 10;
+        q.y = 3;
+        return first + 10 * second + 100 * q.x + 1000 * p.x;
+    }
+    int twoFields(int i) {
+        int first = a[i];
+        b[i] = first + 7;
+        return 100 * first + a[i];
+    }
+    int swappedRows(int i) {
+        int first = rows[i][1];
+        rows[i] = rows[i + 1];
+        int second = rows[i][1];
+        rows[i + 1][1] = 50;
+        return first + 10 * second + 100 * rows[i][1];
+    }
+    static int byCall(CommonValues p) {
+        int first = p.x + count;
+        p.bump();
+        count();
+        return 100 * first + p.x + count;
+    }
+    int ofLock() {
+        int first = shared + x;
+        synchronized (this) {
+            x = first + 1;
+        }
+        return 100 * x + shared;
+    }
+
+    // What a store leaves is not always what it was given
+    int cut(byte[] bytes, char[] chars, short[] shorts, int v) {
+        small = (byte) v;
+        bytes[1] = (byte) v;
+        chars[1] = (char) v;
+        shorts[1] = (short) v;
+        return small + bytes[1] + 3 * chars[1] + 5 * shorts[1];
+    }
+    static boolean cut(float[] f, double d) {
+        f[0] = (float) d;
+        return f[0] == d;
+    }
+    int stored(int v) {
+        x = v;
+        if (x > 3) y = x;
+        else y = -x;
+        a[1] = y;
+        return a[1] + x + y;
+    }
+
+    // The local changes, not the memory
+    int moved(int i) {
+        int sum = a[i] * a[i + 1];
+        i++;
+        sum += a[i] * a[i + 1];
+        CommonValues p = this;
+        sum += p.x;
+        p = next;
+        return sum + p.x;
+    }
+    static long wide(long v, int n) {
+        long sum = (v + 3) * (v - 1);
+        if (n > 0) v = v + 1;
+        return sum + (v + 3) * (v - 1);
+    }
+    static int itself(int v) {
+        v = v + 1;
+        int w = v + 1;
+        v = v + 1;
+        return 10 * w + v + (v + 1);
+    }
+
+    // One way computes it, the other does not
+    static int diamond(int u, int v, boolean p) {
+        int r = 0;
+        if (p) r = u * v + u % 7;
+        else count++;
+        return r + u * v + u % 7;
+    }
+    int loops(int n) {
+        int sum = 0;
+        do {
+            sum += x * 31 + a[2];
+            if (n == 5) x++;
+            if (n == 3) a[2]++;
+        } while (--n > 0);
+        return sum;
+    }
+
+    // Exceptions come when they would
+    static int late(CommonValues p, int n) {
+        int sum = 0;
+        try {
+            for (int i = 0; i < 3; i++) {
+                sum++;
+                if (i == n) sum += p.x;
+            }
+            count += 10;
+            sum += p.x;
+        } catch (NullPointerException e) {
+            return -sum;
+        }
+        return sum;
+    }
+    static int unused(CommonValues p, int[] a, int i) {
+        try {
+            int first = a[i];
+            count++;
+            int second = p.x;
+            count += 100;
+            first = a[i + 1];
+            count += 10000;
+            second = p.x;
+        } catch (RuntimeException e) {
+            return 1;
+        }
+        return 0;
+    }
+    static int inHandler(int[] a, int i) {
+        int state = 0;
+        try {
+            state = a[i];
+            state = a[i] + a[i + 1];
+            state = 100;
+            state = a[i] + a[i + 1] + a[i + 2];
+        } catch (ArrayIndexOutOfBoundsException e) {
+            return 1000 * state + a[0];
+        }
+        return state;
+    }
+    static int castFirst(Object o, boolean p) {
+        if (p) count++;
+        try {
+            return ((CommonValues) o).x + ((CommonValues) o).next.x;
+        } catch (ClassCastException e) {
+            return -1;
+        }
+    }
+
+    // More than fit into one run
+    static int many(int u, int v, int w) {
+        int sum = 0;
+        for (int i = 0; i < 3; i++) {
+            sum += (u + v) * (u + w) + (u ^ v) * (u ^ w) + (u | v) * (u | w) + (u & v) * (u & w) + (u - v) * (u - w);
+            sum += (u * 3 ^ v * 5) + (u * 5 ^ v * 7) + (u * 7 ^ v * 9) + (u * 9 ^ v * 11) + (u * 11 ^ v * 13);
+            sum += (w * 3 ^ v * 5) + (w * 5 ^ v * 7) + (w * 7 ^ v * 9) + (w * 9 ^ v * 11) + (w * 11 ^ v * 13);
+            sum += (u << 1) + (u << 2) + (u << 3) + (v << 1) + (v << 2) + (v << 3) + (w << 1) + (w << 2) + (w << 3);
+            if (i == 1) u++;
+            sum ^= (u + v) * (u + w) + (u ^ v) * (u ^ w) + (u | v) * (u | w) + (u & v) * (u & w) + (u - v) * (u - w);
+            sum ^= (u * 3 ^ v * 5) + (u * 5 ^ v * 7) + (u * 7 ^ v * 9) + (u * 9 ^ v * 11) + (u * 11 ^ v * 13);
+            sum ^= (w * 3 ^ v * 5) + (w * 5 ^ v * 7) + (w * 7 ^ v * 9) + (w * 9 ^ v * 11) + (w * 11 ^ v * 13);
+            sum ^= (u << 1) + (u << 2) + (u << 3) + (v << 1) + (v << 2) + (v << 3) + (w << 1) + (w << 2) + (w << 3);
+        }
+        return sum;
+    }
+
+    // Loops that wait for another thread
+    static boolean done;
+    boolean ready;
+    static final int WAITS = 6;
+    static int ended;
+
+    void await(int how) {
+        int n = 0;
+        switch (how) {
+            case 0:
+                while (!done) n++;
+                break;
+            case 1:
+                if (!ready)
+                    while (!ready) n++;
+                break;
+            case 2:
+                do n++;
+                while (!ready);
+                break;
+            case 3:
+                for (;;) {
+                    for (int i = 0; i < 3; i++) n += ready ? 1 : 2;
+                    if (ready) break;
+                }
+                break;
+            case 4:
+                boolean[] flags = {ready};
+                for (int i = 0; !ready || i < 0; i ^= 1) n += flags[0] ? 1 : 2;
+                break;
+            default:
+                CommonValues p = this;
+                while (!p.ready) p = p.next == null ? this : this;
+        }
+        synchronized (lock) {
+            ended++;
+        }
+    }
+    static final Object lock = new Object();
+
+    static void waits() throws InterruptedException {
+        final CommonValues all = new CommonValues();
+        Thread[] threads = new Thread[WAITS];
+        for (int i = 0; i < WAITS; i++) {
+            final int how = i;
+            threads[i] = new Thread() {
+                public void run() { all.await(how); }
+            };
+            threads[i].start();
+        }
+        Thread.sleep(300);
+        done = all.ready = true;
+        for (int i = 0; i < WAITS; i++) threads[i].join();
+        System.out.println("ended " + ended);
+    }
+
+    public static void main(String[] args) throws InterruptedException {
+        CommonValues p = new CommonValues(), q = new CommonValues();
+        p.next = q;
+        q.next = p;
+        System.out.println(twoLocals(p, p) + " " + twoLocals(p, q));
+        System.out.println(p.twoFields(2) + " " + p.swappedRows(0) + " " + p.swappedRows(1));
+        System.out.println(byCall(p) + " " + p.ofLock());
+        System.out.println(p.cut(new byte[2], new char[2], new short[2], 0x123456) + " " + cut(new float[1], 0.1));
+        System.out.println(p.stored(2) + " " + p.stored(5) + " " + p.moved(3));
+        System.out.println(wide(1L << 33, 0) + " " + wide(1L << 33, 1) + " " + itself(5));
+        System.out.println(diamond(17, 5, true) + " " + diamond(17, 5, false) + " " + p.loops(7));
+        System.out.println(late(null, 1) + " " + late(null, 5) + " " + late(p, 1) + " " + count);
+        int[] a = {7, 8, 9};
+        System.out.println(unused(p, a, 1) + " " + unused(null, a, 1) + " " + unused(p, a, 2) + " " + unused(p, a, 3)
+                           + " " + count);
+        for (int i = -1; i < 4; i++) System.out.println(i + ": " + inHandler(a, i));
+        System.out.println(castFirst(p, true) + " " + castFirst(a, true) + " " + castFirst("text", false));
+        System.out.println(many(3, 5, 7) + " " + many(-3, 1 << 30, 77));
+        waits();
+    }
+}
