@@ -5,6 +5,7 @@
 //   copy.cpp        copies of operations and blocks, from other methods too
 //   order.cpp       all tables are derived anew from the successors
 //   find_loops.cpp  the loops among them
+//   dominators.cpp  which blocks every way passes
 //   renumber.cpp    the block table takes the order of the code
 //   nops.cpp        empty operations are dropped
 //
@@ -78,6 +79,16 @@ void duplicate_bb_codeattrs(const methodinformation *minfo, const copy_plan &pla
 void put_blocks_in_order(methodinformation *minfo);
 void bb_renumbering(methodinformation *minfo);  // parts of it
 void find_loops(methodinformation *minfo);
+
+// ---- What every way passes
+struct dominators {  // by block; lives in the pass's pool, void after edits
+    int32_t *first, *last;  // 0: the block is not reached
+    bool dominates(int a, int b) const { return a == b || (first[a] && first[a] <= first[b] && first[b] <= last[a]); }
+};
+// Blocks on every way from the entry; handlers and subroutines are entered from the entry block.
+dominators find_dominators(const methodinformation *minfo);
+// Blocks on every way to the exit; one in a try region may be left at any place.
+dominators find_post_dominators(const methodinformation *minfo);
 
 // ---- Operations
 

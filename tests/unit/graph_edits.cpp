@@ -21,6 +21,37 @@ void check_tables(methodinformation *minfo) {
     check_bb_table(minfo);
 }
 
+// Whether `to` is reached from `from` without passing `around`.
+bool has_way(const methodinformation *minfo, int from, int to, int around) {
+    std::vector<bool> seen(minfo->n_bb);
+    std::vector<int> work{from};
+    seen[around] = true;
+    while (!work.empty()) {
+        const bbattribute *bb = minfo->bb_table[work.back()];
+        work.pop_back();
+        if (seen[bb->bb_id]) continue;
+        seen[bb->bb_id] = true;
+        for (int i = 0; i < bb->n_fwd_entry; ++i) work.push_back(std::abs(bb->fwd_entry[i]));
+        if (Is_intry_bbattr(bb) && to == minfo->n_bb - 1) return true;
+    }
+    return seen[to] && to != around;
+}
+
+void check_dominators(const methodinformation *minfo) {
+    if (minfo->n_bb > 40) return;
+    const dominators before = find_dominators(minfo), after = find_post_dominators(minfo);
+    const int exit = minfo->n_bb - 1;
+    for (const bbattribute *a : reachable_blocks(minfo)) {
+        for (const bbattribute *b : reachable_blocks(minfo)) {
+            if (a == b) continue;
+            const int over = a->bb_id, bb = b->bb_id;
+            CHECK_CASE(before.dominates(over, bb) == !has_way(minfo, 0, bb, over), minfo->mb->fb.name);
+            if (has_way(minfo, bb, exit, 0))
+                CHECK_CASE(after.dominates(over, bb) == !has_way(minfo, bb, exit, over), minfo->mb->fb.name);
+        }
+    }
+}
+
 // Compiles the method up to its code, with the edit behind pass 1. False: it is left to the interpreter.
 template <typename Edit>
 bool compile_edited(methodblock *mb, ExecEnv *ee, Edit edit) {
@@ -51,6 +82,7 @@ void edit_method(methodblock *mb, ExecEnv *ee) {
         while (nth_branch(minfo, n_branches)) ++n_branches;
         put_blocks_in_order(minfo);
         check_tables(minfo);
+        check_dominators(minfo);
     });
     if (!compiles) return;
     ++n_methods;
