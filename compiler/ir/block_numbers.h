@@ -1,6 +1,7 @@
 // The one walk over all places that hold the number of a block.
 //
-// Whoever renumbers, copies or checks blocks goes this way. What is not met here names blocks by their records.
+// Whoever renumbers, copies or checks blocks goes this way. What is not met here names blocks by their
+// records.
 #pragma once
 
 #include <cstdlib>
@@ -20,8 +21,8 @@ inline int32_t *base_block(cattr *c) {
     return Get_OPC(c) == OPC_GOTO && Get_TYPE(c) != 0 && c->index32 != 0 ? &c->index32 : nullptr;
 }
 
-// In the successors of a block and its operations: visit(int32_t &number). The exit block's successors are its
-// predecessors.
+// In the successors of a block and its operations: visit(int32_t &number). The exit block's successors are
+// its predecessors.
 template <typename Visit>
 void for_each_number_in_block(bbattribute *bb, Visit visit) {
     for (int i = 0; i < bb->n_fwd_entry; ++i) visit(bb->fwd_entry[i]);
@@ -62,6 +63,7 @@ void for_each_block_number(methodinformation *minfo, Visit visit) {
             for_each_number_in_level(loop->inner[level], visit);
         for_each_number_in_level(loop->outer, visit);
     }
+    for (mlist *site = minfo->callee_list; site; site = site->next) visit(site->bbidx);
     // Start and end of an exception range are only compared with each other.
     const methodblock *mb = minfo->mb;
     for (int i = 0; i < mb->exception_table_length; ++i)

@@ -6,8 +6,8 @@
 
 #include "ir/method.h"
 
-// Enters each loop through a copy of its tests, so that a round needs one jump, and gives it an entry pad: a block
-// before it, through which alone it is entered. 1: done.
+// Enters each loop through a copy of its tests, so that a round needs one jump, and gives it an entry pad: a
+// block before it, through which alone it is entered. 1: done.
 int dup_loop_controllers(methodinformation *minfo);
 
 // What is done to each loop by itself. Needs loops that have been turned, and their blocks joined. 1: done.

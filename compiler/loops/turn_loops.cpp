@@ -3,8 +3,9 @@
 //        before:  test -> body -> test          after:  gate -> pad -> body -> test -> body
 //                     \-> exit                              \-> exit          \-> exit
 //
-// The gate is a copy of the test, met once; the pad is an empty block for what later passes take out of the loop.
-// With several tests in a row, all are copied. A loop that begins with something else gets only its pad.
+// The gate is a copy of the test, met once; the pad is an empty block for what later passes take out of the
+// loop. With several tests in a row, all are copied. A loop that begins with something else gets only its
+// pad.
 
 #include <algorithm>
 

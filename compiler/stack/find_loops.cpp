@@ -1,7 +1,7 @@
 // Finds the loops of the graph, whatever made them, and writes the loop table anew.
 //
-// Walking backwards from a loop's back edges up to its header meets all its blocks. Inner loops are found first
-// and count as one block from then on, so the whole costs little more than one walk over the graph.
+// Walking backwards from a loop's back edges up to its header meets all its blocks. Inner loops are found
+// first and count as one block from then on, so the whole costs little more than one walk over the graph.
 //
 // A valid loop is a chain of levels, each with at most one inside. All else becomes an invalid loop, which
 // lists the blocks that no other loop holds: a loop with a second way in, one whose own blocks lie in a try

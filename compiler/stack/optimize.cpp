@@ -66,8 +66,8 @@ static void dump_both_forms(const methodinformation *m, FILE *stream) {
 static void print_start(const methodinformation *m) {
     if (!m->il_file && !m->debug_file) return;
     const fieldblock &fb = m->mb->fb;
-    const std::string edge(10, '#'), line = Is_inline_analysis_minfo(m) ? edge + std::string(100, '-') + edge
-                                                                        : std::string(120, '#');
+    const std::string edge(10, '#'),
+        line = Is_inline_analysis_minfo(m) ? edge + std::string(100, '-') + edge : std::string(120, '#');
     print_file_minfo(m, m->il_file, "%s%s\n########## %s %s {%s}\n%s\n",
                      Is_inline_analysis_minfo(m) ? "\n\n" : "", line.c_str(), fb.name, fb.signature,
                      fb.clazz->name, line.c_str());

@@ -1,7 +1,7 @@
 // Puts a method's tables in order after its blocks have been edited.
 //
-// Only the successors, the operations and the exception ranges are taken as given. All else follows from them:
-// what is reached, predecessors, loops, the order of the blocks.
+// Only the successors, the operations and the exception ranges are taken as given. All else follows from
+// them: what is reached, predecessors, loops, the order of the blocks.
 
 #include <algorithm>
 #include <cstdlib>
@@ -97,9 +97,20 @@ static void find_subroutines(methodinformation *minfo) {
     minfo->n_jsr_entry = minfo->jsr_entry_size = n;
 }
 
+// Calls in blocks that nothing reaches any more need no decision.
+static void drop_lost_calls(methodinformation *minfo) {
+    for (mlist **site = &minfo->callee_list; *site;) {
+        if (Is_unreach_bbattr(minfo->bb_table[(*site)->bbidx]))
+            *site = (*site)->next;
+        else
+            site = &(*site)->next;
+    }
+}
+
 void put_blocks_in_order(methodinformation *minfo) {
     count_edges(minfo);
     find_subroutines(minfo);
+    drop_lost_calls(minfo);
     const bool has_new_start = a_fwd_bbattr(a_bb_minfo(minfo, 0), 0) != 1;
     if (minfo->cins_list && (has_new_start || !(minfo->option_a & A_NBBRENUMBERING))) bb_renumbering(minfo);
     minfo->cins_list = nullptr;

@@ -18,18 +18,18 @@
 
 #include "ir/method.h"
 
-// Pass 2, for the optimised level. Leaves the stack form, and on the method block whether callers may take the
-// method in. 1: done, 0: failed.
+// Pass 2, for the optimised level. Leaves the stack form, and on the method block whether callers may take
+// the method in. 1: done, 0: failed.
 int gencode_optimization(methodinformation *minfo);
 
 // ---- Blocks and edges
 
-// New blocks at the end of the table, before the exit block, whose number grows; returns the first one's. They
-// lie in the same try region and method as `like`, hold no operation yet and lead nowhere.
+// New blocks at the end of the table, before the exit block, whose number grows; returns the first one's.
+// They lie in the same try region and method as `like`, hold no operation yet and lead nowhere.
 int add_blocks(methodinformation *minfo, int n, const bbattribute *like);
 bbattribute *add_block(methodinformation *minfo, const bbattribute *like);
-// An empty block in which the method begins from now on: nothing may jump to block 1, where the parameters are
-// copied. It takes that number when the blocks are put in order.
+// An empty block in which the method begins from now on: nothing may jump to block 1, where the parameters
+// are copied. It takes that number when the blocks are put in order.
 bbattribute *add_entry_block(methodinformation *minfo);
 // Moves the exit block to a free place in the table, with all edges to it.
 void move_term_bb(methodinformation *minfo, bbattribute *exit, int number);
@@ -56,12 +56,12 @@ struct local_name {
 };
 
 struct copy_plan {
-    const methodinformation *from;    // the method itself, or another one, without subroutines and handlers
-    const bbattribute *place;         // the copy lies in its try region; copies within a method in their own
-    const local_name *locals = nullptr;  // by the source's locals; null: the same
-    int return_to = 0;                // where an inlined method goes on, its result on the operand stack
+    const methodinformation *from;  // the method itself, or another one, without subroutines and handlers
+    const bbattribute *place;       // the copy lies in its try region; copies within a method in their own
+    const local_name *locals = nullptr;   // by the source's locals; null: the same
+    int return_to = 0;                    // where an inlined method goes on, its result on the operand stack
     const inline_scope *scope = nullptr;  // of an inlined method: its frame, for stack traces
-    int first_sync_id = 0;            // added to the numbers of inlined monitors
+    int first_sync_id = 0;                // added to the numbers of inlined monitors
 };
 
 // Copies blocks; returns the number of the first copy, the others follow. Edges between them lead to the
@@ -81,9 +81,11 @@ void bb_renumbering(methodinformation *minfo);  // parts of it
 void find_loops(methodinformation *minfo);
 
 // ---- What every way passes
-struct dominators {  // by block; lives in the pass's pool, void after edits
+struct dominators {         // by block; lives in the pass's pool, void after edits
     int32_t *first, *last;  // 0: the block is not reached
-    bool dominates(int a, int b) const { return a == b || (first[a] && first[a] <= first[b] && first[b] <= last[a]); }
+    bool dominates(int a, int b) const {
+        return a == b || (first[a] && first[a] <= first[b] && first[b] <= last[a]);
+    }
 };
 // Blocks on every way from the entry; handlers and subroutines are entered from the entry block.
 dominators find_dominators(const methodinformation *minfo);

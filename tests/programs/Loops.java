@@ -146,6 +146,35 @@ public class Loops {
         return i;
     }
 
+    private static int rows(int[][] a, int n) {
+        int j = -1;
+        for (int i = 0; i < a.length; i++) {
+            a[i] = new int[n];
+            for (j = 0; j < n; j++) a[i][j] = 3;
+        }
+        return j;
+    }
+
+    private byte[][] table;
+    private int width;
+
+    private void fieldRows(int length) {
+        table = new byte[length][];
+        for (int i = 0; i < length; i++) {
+            table[i] = new byte[width];
+            for (int j = 0; j < width; j++) table[i][j] = -1;
+        }
+    }
+
+    private static void tables(int n) {
+        int[][] a = new int[3][];
+        System.out.println(rows(a, n) + " " + text(a[0], n) + text(a[2], n));
+        Loops loops = new Loops();
+        loops.width = n;
+        loops.fieldRows(3);
+        System.out.println(text(loops.table[0], n) + text(loops.table[2], n));
+    }
+
     private static String text(Object array, int n) {
         StringBuffer s = new StringBuffer();
         for (int i = 0; i < n; i++) {
@@ -209,6 +238,7 @@ public class Loops {
         System.out.println(caught(new int[] {1}) + " " + caught(new int[0]) + " " + caught(null));
 
         for (int n = 0; n < 18; n++) fills(n);
+        for (int n = 0; n < 6; n++) tables(n);
         for (int start = -1; start < 3; start++) {
             tryOthers(new int[4], new int[3], start);
             tryOthers(new int[4], new int[6], start);

@@ -1,5 +1,5 @@
-// Runs a Java class as the machine does, but each method that is compiled is copied first, block by block, and
-// entered in the copy:
+// Runs a Java class as the machine does, but each method that is compiled is copied first, block by block,
+// and entered in the copy:
 //
 //     test_copied_blocks [-cp PATH CLASS [ARG...]]
 //
@@ -37,7 +37,8 @@ int run_class(ExecEnv *ee) {
 
     std::vector<const char *> arguments;
     for (size_t i = 1; i < command.size(); ++i) arguments.push_back(command[i].c_str());
-    const bool returned = host::run_main(command[0].c_str(), arguments.size(), const_cast<char **>(arguments.data()), ee);
+    const bool returned =
+        host::run_main(command[0].c_str(), arguments.size(), const_cast<char **>(arguments.data()), ee);
     if (Object *exception = host::take_exception(ee)) host::print_uncaught(exception, ee);
     if (!is_test) return !returned;
     CHECK(returned);
