@@ -24,6 +24,7 @@
 //   obtain.cpp        the calls that hand out registers
 //   bind.cpp          where an operand is; binding of results
 //   spill.cpp         free registers, and which value has to go when there is none
+//   call_arguments.cpp  the words that a call passes in registers
 //   flush.cpp         storing and dropping what registers hold
 //   x87_stack.cpp     the same for the x87 stack
 //   reg_state.cpp     the state as a whole: cleared, saved, compared
@@ -31,6 +32,8 @@
 //   edges.cpp         code from one state to another
 //   local_tables.cpp  how often each block and loop uses each local; tiles.cpp regions of blocks
 #pragma once
+
+#include <span>
 
 #include "ir/codegen.h"
 
@@ -58,6 +61,14 @@ int set_wt_int_oprnd(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32_
 // The hot register holds `op` from now on; ends the hold. `with_self`: it held it before, unchanged.
 void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru = false,
                       bool with_self = false);
+
+// A word of a call that travels in a register: operand-stack entry 0, 1 or 2, and what it gets.
+struct argument_word {
+    op_desc entry, value;
+};
+// Binds all words to their registers, whatever these hold now. `dispatched`, which the call needs besides,
+// may stay in a register that the call destroys; all else that lives on leaves the arguments' registers.
+void pass_in_registers(inst_attr *ia, std::span<const argument_word> words, const op_desc &dispatched);
 
 // ================ x87 registers
 

@@ -1,5 +1,8 @@
 // Arguments on their way into a call and out of the caller's hands, and what a virtual call dispatches on.
 
+#include <algorithm>
+
+#include "regs/regs.h"
 #include "trace/trace.h"
 #include "sequences/accesses.h"
 #include "sequences/fp_operands.h"
@@ -22,15 +25,63 @@ static void copy_fp_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &sr
     gen_set_fp_result(ia, dst, get_loaded_fp_oprnd(ia, src), true);
 }
 
+static bool is_passed_in_register(const op_desc &entry) {
+    return is_op_int_kind(entry) && entry.value < N_PASSED_INT_REG;
+}
+
 void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **) {
     jit_assert(is_op_ST(dst) && !is_op_ST(src));
+    if (is_passed_in_register(dst)) return;
     if (is_op_fp_kind(dst))
         copy_fp_to_slot(ia, dst, src);
-    else if (dst.value < N_PASSED_INT_REG)
-        bind_result(ia, dst, change_operand(ia, src, dst, reg_mask(ARGUMENT_REGS[dst.value])));
     else
         copy_to_slot(ia, dst, src);
     invalidate_lastuse_oprnd(ia, src);
+}
+
+static bool is_argument_copy(const cattr *c) {
+    return !Get_REMOVED(c) && (opc_within(c, OPC_IARGCOPY, OPC_DARGCOPY) || Get_OPC(c) == OPC_AARGCOPY);
+}
+
+// What the call behind the copies dispatches on.
+static op_desc dispatched_value(const inst_attr *ia, cattr **slot) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    op_desc value = VACANT_OP;
+    while (++slot < bb->code + bb->n_code && (Get_REMOVED(*slot) || !Is_invoke_cattr(*slot))) continue;
+    if (slot == bb->code + bb->n_code) return value;
+    for_each_source(*slot, [&](const dunit *source) {
+        if (is_local_dunit(source)) value = set_operand_int(*slot, source);
+    });
+    return value;
+}
+
+void gen_register_arguments(inst_attr *ia, cattr **slot) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    cattr **next = slot + 1, **const end = bb->code + bb->n_code;
+    while (next < end && Get_REMOVED(*next)) ++next;
+    if (next < end && is_argument_copy(*next)) return;
+
+    argument_word words[N_PASSED_INT_REG];
+    int n = 0;
+    const auto add = [&](const op_desc &entry, const op_desc &value) {
+        if (is_passed_in_register(entry)) words[n++] = {entry, value};
+    };
+    for (; slot >= bb->code && (Get_REMOVED(*slot) || is_argument_copy(*slot)); --slot) {
+        const cattr *c = *slot;
+        if (Get_REMOVED(c) || is_fp_type(GET_TYPE_DEST(c))) continue;
+        if (GET_TYPE_DEST(c) == QTYPE_LONG) {
+            const op_pair entry = set_operand_long(c, dest_cattr(c)),
+                          value = set_operand_long(c, src1_cattr(c));
+            add(entry.high, value.high);
+            add(entry.low, value.low);
+        } else {
+            add(set_operand_int(c, dest_cattr(c)), set_operand_int(c, src1_cattr(c)));
+        }
+    }
+    if (n == 0) return;
+    std::reverse(words, words + n);  // the highest entry first
+    pass_in_registers(ia, {words, size_t(n)}, dispatched_value(ia, slot));
+    for (int i = 0; i < n; ++i) invalidate_lastuse_oprnd(ia, words[i].value);
 }
 
 // ================ Out of the caller's hands

@@ -39,7 +39,7 @@ static void move_esp(inst_attr *ia, int to) {
     if (diff != 0) gen_addsub_gr_i4(ia, diff > 0 ? gen_add : gen_sub, ESP, diff > 0 ? diff : -diff);
 }
 
-uint32_t prepare_call(inst_attr *ia, cattr **slot) {
+uint32_t prepare_call(inst_attr *ia, cattr **slot, const op_desc &receiver) {
     const CallWords words = call_words(*slot);
     const int in_registers = std::min(words.integer, N_PASSED_INT_REG);
     uint32_t arguments = 0;
@@ -59,7 +59,13 @@ uint32_t prepare_call(inst_attr *ia, cattr **slot) {
         _assoc_int_oprnd(ia, word, reg, false, true);
         arguments |= ireg_mask(reg);
     }
-    _flush_int_regs(ia, ESCAPE_REGS & ~arguments, ALL_REGS);
+    // What the call dispatches on need not pass through memory, nor outlive the call.
+    uint32_t kept = arguments;
+    if (is_op_local(receiver)) {
+        const int reg = query_int_oprnd(ia, receiver);
+        if (reg >= 0 && is_lastuse_oprnd(receiver)) kept |= ireg_mask(reg);
+    }
+    _flush_int_regs(ia, ESCAPE_REGS & ~kept, ALL_REGS);
     _flush_fp_regs(ia);
     if (!words.only_registers()) move_esp(ia, esp_between_operations(ia) - 4 * words.all);
     return arguments;

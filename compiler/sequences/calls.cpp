@@ -1,6 +1,7 @@
 // Calls: which sequence serves a call, and its result.
 //
-// Arguments stand in their places, the volatile registers hold nothing else, the x87 stack is empty.
+// Arguments stand in their places, the volatile registers hold nothing else but what the call dispatches on,
+// the x87 stack is empty.
 
 #include "sequences/calls.h"
 
@@ -26,17 +27,13 @@ static void print_call(const inst_attr *ia, const char *kind, const methodblock 
                       callee->fb.signature);
 }
 
-// A callee-saved register, so that no argument has to give way.
-static int read_dispatch_value(inst_attr *ia, const op_desc &op) {
-    return ireg_to_reg(_set_rd_int_oprnd(ia, op, CALLEE_SAVED_REGS, ESCAPE_REGS));
+// No argument has to give way. What is needed behind the call has to survive it, too.
+static int read_dispatch_value(inst_attr *ia, const op_desc &op, uint32_t arguments) {
+    const uint32_t regs = is_lastuse_oprnd(op) ? ANY_REG & ~arguments : uint32_t{CALLEE_SAVED_REGS};
+    return ireg_to_reg(_set_rd_int_oprnd(ia, op, regs, ESCAPE_REGS));
 }
 static int work_register(inst_attr *ia, uint32_t regs = CALLEE_SAVED_REGS) {
     return ireg_to_reg(_alloc_int_reg(ia, regs, ESCAPE_REGS));
-}
-
-// Before the volatile registers are emptied, so that it need not pass through memory.
-void keep_dispatch_value(inst_attr *ia, const op_desc &receiver) {
-    release(ia, read_dispatch_value(ia, receiver));
 }
 
 // ================ Resolved
@@ -47,7 +44,7 @@ static const char *name_of_virtual_call(const methodblock *callee) {
                                                   : "opc_invokevirtual_quick";
 }
 
-void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot) {
+void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, uint32_t arguments, cattr **slot) {
     const auto *callee = static_cast<const methodblock *>((*slot)->resolved);
     UnscheduledCode here(ia);
     switch (Get_INVOKE_OP(*slot)) {
@@ -66,14 +63,15 @@ void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot) {
         case INVOKE_OP_VIRTUAL_QUICK:
         case INVOKE_OP_VIRTUAL_QUICK_W: {
             print_call(ia, name_of_virtual_call(callee), callee);
-            const int method = read_dispatch_value(ia, receiver);
+            const int method = read_dispatch_value(ia, receiver, arguments);
             _gen_call_mreg(ia, method, offsetof(methodblock, CompiledCode));
             release(ia, method);
             return invalidate_lastuse_oprnd(ia, receiver);
         }
         case INVOKE_OP_VIRTUAL_OBJECT_QUICK: {
             print_call(ia, name_of_virtual_call(callee), callee);
-            const int table = read_dispatch_value(ia, receiver), method = work_register(ia);
+            const int table = read_dispatch_value(ia, receiver, arguments);
+            const int method = work_register(ia, ANY_REG & ~arguments);
             gen_invokevirtualobject_call(ia, table, method, callee);
             discard(ia, method);
             release(ia, table);
@@ -82,7 +80,8 @@ void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot) {
         case INVOKE_OP_INTERFACE:
         case INVOKE_OP_INTERFACE_QUICK: {
             print_call(ia, "opc_invokeinterface_quick", callee);
-            const int work1 = work_register(ia), work2 = work_register(ia);
+            const uint32_t regs = ANY_REG & ~arguments;
+            const int work1 = work_register(ia, regs), work2 = work_register(ia, regs);
             gen_interface_call(ia, work1, work2, callee);
             discard(ia, work2);
             return discard(ia, work1);

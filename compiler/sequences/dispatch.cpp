@@ -2,7 +2,6 @@
 
 #include "sequences/dispatch.h"
 
-#include <cstdlib>
 #include <utility>
 
 #include "dump/dump.h"
@@ -75,11 +74,11 @@ struct Operation {
     int subop() const { return Get_SUBOP(c); }
 };
 
-[[noreturn]] void bad_opcode(const Operation &o) {
-    const int opc = Get_OPC(o.c);
-    std::fprintf(stderr, "Bad Single OPCODE found (opcode no=%d)\n", opc);
-    print_codefile_ia(o.ia, "Bad Single OPCODE found (opcode no=%d at %x)\n", opc, o.c->bytecode_index);
-    std::exit(-1);
+// An optimiser has made what no sequence emits yet.
+[[noreturn]] void give_up_operation(const Operation &o) {
+    print_codefile_ia(o.ia, "Bad Single OPCODE found (opcode no=%d at %x)\n", Get_OPC(o.c),
+                      o.c->bytecode_index);
+    give_up_method("an operation without code");
 }
 
 constexpr int ELEMENT_STORE = 8;  // with an IaloadOp: through an element address
@@ -133,12 +132,11 @@ void emit_invoke(const Operation &o) {
     for_each_source(o.c, [&](const dunit *source) {
         if (is_local_dunit(source)) receiver = set_operand_int(o.c, source);
     });
-    if (is_op_local(receiver) && !Is_UnResolve(o.c)) keep_dispatch_value(o.ia, receiver);
-    prepare_call(o.ia, o.slot);
+    const uint32_t arguments = prepare_call(o.ia, o.slot, receiver);
     if (Is_UnResolve(o.c))
         gen_unresolved_invoke(o.ia, receiver, o.slot);
     else
-        gen_resolved_invoke(o.ia, receiver, o.slot);
+        gen_resolved_invoke(o.ia, receiver, arguments, o.slot);
     release_call_arguments(o.ia, o.slot);
     gen_invoke_result(o.ia, o.any(dest_cattr(o.c)), o.slot);
 }
@@ -152,6 +150,7 @@ void emit_argument_copy(const Operation &o) {
     } else {
         gen_argcopy(o.ia, dst.low, src.low, o.slot);
     }
+    gen_register_arguments(o.ia, o.slot);
 }
 
 void emit_received_argument(const Operation &o) {
@@ -192,9 +191,7 @@ void emit_others(const Operation &o) {
         case OTHERS_OP_NOP:
             return;
         default:
-            std::fprintf(stderr, "Bad SUBOPCODE for OPC_OTHER no=%d\n", Get_OTHERS_OP(o.c));
-            print_codefile_ia(ia, "Bad SUBOPCODE for OPC_OTHER no=%d\n", Get_OTHERS_OP(o.c));
-            std::exit(-1);
+            give_up_operation(o);
     }
 }
 
@@ -420,7 +417,7 @@ void emit_operation(const Operation &o) {
         case OPC_DRETURN:
             return gen_return_fp(ia, o.fp1(), o.slot);
         default:
-            bad_opcode(o);
+            give_up_operation(o);
     }
 }
 

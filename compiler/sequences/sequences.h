@@ -83,12 +83,13 @@ void gen_putstatic(inst_attr *ia, const op_pair &value, cattr **slot);
 
 // ================ Calls
 //
-// The copies of the arguments come first, the last argument first. A copy binds word p < 3 of the integer
-// words to eax, edx or ecx as operand-stack entry p; all others go to their stack slots. Then the dispatcher
-// calls, in this order: `keep_dispatch_value` for a resolved virtual call, `prepare_call`, one of the
-// invokes, `release_call_arguments`, `gen_invoke_result`.
+// The copies of the arguments come first, the last argument first. Each goes to its stack slot at once, but
+// for the integer words 0, 1 and 2: they are bound to eax, edx and ecx as operand-stack entries behind the
+// last copy. Then the dispatcher calls, in this order: `prepare_call`, one of the invokes,
+// `release_call_arguments`, `gen_invoke_result`.
 void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src,
-                 cattr **slot);  // one word, or an fp value
+                 cattr **slot);                            // one word, or an fp value
+void gen_register_arguments(inst_attr *ia, cattr **slot);  // behind each copy; acts behind the last one
 void gen_receive_argument(inst_attr *ia, const op_desc &local, const op_desc &argument);
 void gen_null_check(inst_attr *ia, const op_desc &object, cattr **slot);
 void gen_methodtable_load(inst_attr *ia, const op_desc &dst, const op_desc &object, cattr **slot);
@@ -98,13 +99,12 @@ void gen_methodblock_check(inst_attr *ia, const op_desc &op, cattr **slot);  // 
 void gen_mtaddress_check(inst_attr *ia, const op_desc &op, cattr **slot);
 // `receiver`: the method block or method table that a virtual call dispatches on, else vacant. The
 // invokes leave the volatile registers free but for the result.
-void keep_dispatch_value(inst_attr *ia, const op_desc &receiver);  // brings it out of the volatile registers
 void gen_unresolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot);
-void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot);
+void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, uint32_t arguments, cattr **slot);
 void gen_invoke_result(inst_attr *ia, const op_pair &result, cattr **slot);
-// call_site.cpp: argument words in their registers or slots, nothing else in the volatile registers, the x87
-// stack empty, esp at the last argument. Gives the mask of the registers that carry arguments.
-uint32_t prepare_call(inst_attr *ia, cattr **slot);
+// call_site.cpp: argument words in their registers or slots, nothing else in the volatile registers but the
+// receiver, the x87 stack empty, esp at the last argument. Gives the registers that carry arguments.
+uint32_t prepare_call(inst_attr *ia, cattr **slot, const op_desc &receiver);
 void release_call_arguments(inst_attr *ia, cattr **slot);
 
 // ================ Objects

@@ -1,0 +1,101 @@
+// The words of a call that travel in registers move there all at once.
+//
+// One after the other they would displace each other, and pass through memory when registers are scarce.
+
+#include <algorithm>
+#include <bit>
+
+#include "regs/reg_state.h"
+#include "x86/emit.h"
+#include "x86/moves.h"
+
+namespace {
+
+using Words = std::span<const argument_word>;
+
+int register_of(const argument_word &word) { return reg_to_ireg(ARGUMENT_REGS[word.entry.value]); }
+
+bool dies_here(Words words, const op_desc &op) {
+    return std::any_of(words.begin(), words.end(), [&](const argument_word &word) {
+        return is_same_op(word.value, op) && word.value.origin &&
+               Get_lastuse_tag(tag_dunit(word.value.origin));
+    });
+}
+
+// Where values may wait for the end of a call. Outside loops a register that the method has not used so far
+// would cost more than memory does: whoever calls the method pays for its save. A method with handlers saves
+// all.
+uint32_t lasting_registers(const inst_attr *ia) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    if (Is_athrow_cattr(last_code_bbattr(bb))) return 0;
+    return Is_inloop_bbattr(bb) || ia->mb->exception_table_length ? uint32_t{CALLEE_SAVED_REGS}
+                                                                  : CALLEE_SAVED_REGS & ia->md.USE_REGS;
+}
+
+// Its former content goes where the call leaves it alone, but is still there to be passed on.
+void leave_register(inst_attr *ia, int reg, uint32_t targets, const op_desc &dispatched) {
+    const op_desc op = ireg_op(ia, reg);
+    const bool is_needed_until_call = is_same_op(op, dispatched);
+    const uint32_t refuges = is_needed_until_call ? ANY_REG & ~targets : lasting_registers(ia);
+    const int refuge = _search_free_ireg(ia, refuges, nullptr);
+    if (refuge >= 0) {
+        gen_move_ireg_ireg(ia, refuge, reg);
+        _move_ireg_assoc(ia, refuge, reg);
+    } else {
+        _spillout_ireg(ia, reg, false);
+    }
+}
+
+struct Move {
+    int to, from;
+};
+
+// A register is written when nobody reads it any more. What is left are cycles, which exchanges resolve.
+void move_all(inst_attr *ia, Move *moves, int n) {
+    const auto is_read = [&](int reg) {
+        return std::any_of(moves, moves + n, [reg](const Move &m) { return m.from == reg; });
+    };
+    while (n > 0) {
+        Move *const end = moves + n;
+        Move *next = std::find_if(moves, end, [&](const Move &m) { return !is_read(m.to); });
+        if (next != end) {
+            gen_move_ireg_ireg(ia, next->to, next->from);
+        } else {
+            next = moves;
+            const Move done = *next;
+            gen_xchg(ia, ireg_to_reg(done.to), ireg_to_reg(done.from));
+            for (Move *m = moves; m != end; ++m)
+                if (m->from == done.to) m->from = done.from;
+        }
+        *next = moves[--n];
+        n = std::remove_if(moves, moves + n, [](const Move &m) { return m.to == m.from; }) - moves;
+    }
+}
+
+}  // namespace
+
+void pass_in_registers(inst_attr *ia, Words words, const op_desc &dispatched) {
+    Move moves[N_PASSED_INT_REG];
+    int n_moves = 0;
+    uint32_t targets = 0, loaded = 0;
+    for (const argument_word &word : words) {
+        const int to = register_of(word), from = _query_int_oprnd(ia, word.value, true);
+        targets |= ireg_mask(to);
+        if (from < 0)
+            loaded |= ireg_mask(to);
+        else if (from != to)
+            moves[n_moves++] = {to, from};
+    }
+    for (int reg : set_bits(targets & ia->curr_int_reg_status.in_use)) {
+        const op_desc &op = ireg_op(ia, reg);
+        if (!is_op_immediate(op) && !dies_here(words, op)) leave_register(ia, reg, targets, dispatched);
+        vacate_ireg(ia, reg);
+    }
+    move_all(ia, moves, n_moves);
+    for (const argument_word &word : words) {
+        const int reg = register_of(word);
+        if (is_set(loaded, reg)) _load_int_oprnd(ia, reg, word.value);
+        make_work_ireg(ia, reg);
+        _assoc_int_oprnd(ia, word.entry, reg);
+    }
+}
