@@ -4,6 +4,8 @@
 // load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
 // operation whose result is only stored writes where the store does.
 //
+// What is loaded for the next operation alone is marked, to be read from memory there.
+//
 // Needs and keeps the marks of last uses and the live sets.
 
 #include <algorithm>
@@ -138,16 +140,26 @@ struct Block {
     static bool receives_argument(const cattr *c) { return does(c, P_RECEIVES_ARGUMENT); }
 };
 
-// A check of an index right behind the load of the length takes it from memory.
-void fold_length(const bbattribute *bb, int check) {
-    int load = check - 1;
-    while (load >= 0 && Get_REMOVED(bb->code[load])) --load;
-    dunit *length = src2_cattr(bb->code[check]);
-    if (load < 0 || Get_OPC(bb->code[load]) != OPC_ARRAYLENGTH || is_literal(src1_cattr(bb->code[load])))
-        return;
-    const dunit *index = src1_cattr(bb->code[check]);
-    if (!is_same_value(length, dest_cattr(bb->code[load])) || is_same_value(length, index)) return;
-    if (Get_lastuse_tag(tag_dunit(length))) length->u.tag |= TAG_FROM_MEMORY;
+// Right behind a load, the operation that alone uses the value takes it from memory itself.
+void fold_load(const Block &block, int user) {
+    const bbattribute *bb = block.bb;
+    cattr *c = bb->code[user];
+    int i = user - 1;
+    while (i >= 0 && Get_REMOVED(bb->code[i])) --i;
+    if (i < 0 || !is_local_dunit(dest_cattr(bb->code[i])) || !can_fold_load(bb->code[i], c)) return;
+    cattr *load = bb->code[i];
+    dunit *reader = nullptr;
+    int n_readers = 0;
+    for_each_source(c, [&](dunit *source) {
+        if (!words_of(source).overlap(words_of(dest_cattr(load)))) return;
+        reader = source;
+        ++n_readers;
+    });
+    if (n_readers != 1 || !is_same_value(dest_cattr(load), reader)) return;
+    if (!Get_lastuse_tag(tag_dunit(reader)) && !is_same_value(reader, dest_cattr(c))) return;
+    if (block.may_reach_handler(c) && block.is_handler_live(reader)) return;
+    reader->u.tag |= TAG_FROM_MEMORY;
+    dest_cattr(load)->u.tag |= TAG_FROM_MEMORY;
 }
 
 }  // namespace
@@ -158,7 +170,6 @@ int remove_local_copies(methodinformation *minfo) {
         const Block block = {minfo, bb};
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
-            if (Get_OPC(c) == OPC_SIZECHECK && !Get_REMOVED(c)) fold_length(bb, i);
             if (!is_copy(c)) continue;
             if (const int last = block.last_reader(i); last >= 0) {
                 block.forward(i, last);
@@ -174,6 +185,8 @@ int remove_local_copies(methodinformation *minfo) {
                 remove_record(c);
             }
         }
+        for (int i = 0; i < bb->n_code; ++i)
+            if (!Get_REMOVED(bb->code[i])) fold_load(block, i);
     }
     return 0;
 }

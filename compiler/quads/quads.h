@@ -85,7 +85,8 @@
 //                                                                  them, for the virtual kinds, a local: the method block,
 //                                                                  for kind 9 and unresolved 6 the method table
 //
-// A SIZECHECK whose length is marked TAG_FROM_MEMORY reads it from the array; the ARRAYLENGTH before it makes no code.
+// A source marked TAG_FROM_MEMORY is read where its load would find it, and the load before makes no code: see
+// can_fold_load.
 //
 // A block that ends in a compare has two successors, one that ends in a switch those of the jump table; any other
 // has one, and its jump may be a NOP. Blocks carry `entry_live_locals` and `exit_live_locals`, and operands

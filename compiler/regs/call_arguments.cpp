@@ -88,10 +88,14 @@ void pass_in_registers(inst_attr *ia, Words words, const op_desc &dispatched) {
     }
     for (int reg : set_bits(targets & ia->curr_int_reg_status.in_use)) {
         const op_desc &op = ireg_op(ia, reg);
-        if (!is_op_immediate(op) && !dies_here(words, op)) leave_register(ia, reg, targets, dispatched);
+        if (!is_op_immediate(op) && !is_op_register(op) && !dies_here(words, op))
+            leave_register(ia, reg, targets, dispatched);
         vacate_ireg(ia, reg);
     }
     move_all(ia, moves, n_moves);
+    for (const argument_word &word : words)
+        if (is_op_register(word.value) && !is_set(targets, word.value.value))
+            vacate_ireg(ia, word.value.value);
     for (const argument_word &word : words) {
         const int reg = register_of(word);
         if (is_set(loaded, reg)) _load_int_oprnd(ia, reg, word.value);

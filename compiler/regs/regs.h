@@ -62,7 +62,8 @@ int set_wt_int_oprnd(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32_
 void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru = false,
                       bool with_self = false);
 
-// A word of a call that travels in a register: operand-stack entry 0, 1 or 2, and what it gets.
+// A word of a call that travels in a register: operand-stack entry 0, 1 or 2, and what it gets. A work
+// register is taken over.
 struct argument_word {
     op_desc entry, value;
 };

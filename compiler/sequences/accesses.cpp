@@ -6,6 +6,7 @@
 
 #include "trace/trace.h"
 #include "sequences/fp_operands.h"
+#include "sequences/late_binding.h"
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
 
@@ -57,7 +58,20 @@ static int size_of_field(const fieldblock *fb) {
     return *fb->signature == 'J' || *fb->signature == 'D' ? SZ_QWORD : SZ_DWORD;
 }
 
-memop field_memop(inst_attr *ia, const op_desc &object, const fieldblock *fb) {
+memop method_memop(inst_attr *ia, const op_desc &table, const op_desc &index) {
+    return word_memop(ia, table, offsetof(methodtable, methods) + 4 * get_int_immval(index));
+}
+
+memop address_memop(uint32_t address) {
+    memop m = heap_memop(CONST_LOAD, SZ_DWORD);
+    m.breg = address;
+    return m;
+}
+
+memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) {
+    constexpr int LAST_FAULTING_OFFSET = 0xEFFF;  // within the first pages, which are never mapped
+    const fieldblock *fb = field_of(ia, c);
+    if (fb->u.offset > LAST_FAULTING_OFFSET && !(c->attr & CATTR_NO_NULLCHECK)) gen_null_test(ia, object);
     memop m = word_memop(ia, object, OBJECT_HEADER + fb->u.offset);
     m.size = size_of_field(fb);
     return m;

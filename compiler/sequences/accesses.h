@@ -19,7 +19,11 @@ memop element_memop(inst_attr *ia, const op_desc &array, const op_desc &index, E
 memop length_memop(inst_attr *ia, const op_desc &array);
 // The word `offset` bytes behind the start of what `object` refers to.
 memop word_memop(inst_attr *ia, const op_desc &object, int offset);
-memop field_memop(inst_attr *ia, const op_desc &object, const fieldblock *fb);
+memop method_memop(inst_attr *ia, const op_desc &table,
+                   const op_desc &index);  // method block in a method table
+memop address_memop(uint32_t address);     // a word that never changes
+// Tests the object first where an access would not fault on null.
+memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c);
 memop static_memop(const fieldblock *fb);
 const fieldblock *field_of(const inst_attr *ia, const cattr *c);  // of a resolved access
 

@@ -11,31 +11,32 @@
 
 // ================ Into a call
 
-static void copy_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src) {
-    const int slot = dst.trace_index;
-    if (is_op_immediate(src)) return gen_move_stack_ival(ia, slot, get_int_immval(src));
-    if (!is_cached_int_oprnd(ia, src) && gen_push_local(ia, slot, src.value)) return;
-    const int reg = _get_rd_int_oprnd(ia, src);
-    gen_move_stack_ireg(ia, slot, reg);
-    _free_int_reg(ia, reg);
+static void copy_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
+    const int place = dst.trace_index;
+    if (is_op_immediate(src)) return gen_move_stack_ival(ia, place, get_int_immval(src));
+    const bool lies_in_frame = !is_cached_int_oprnd(ia, src) && !memop_is_used(ia, src, slot);
+    if (lies_in_frame && gen_push_local(ia, place, src.value)) return;
+    const int reg = read_source(ia, src, slot);
+    gen_move_stack_ireg(ia, place, reg_to_ireg(reg));
+    release(ia, reg);
 }
 
-static void copy_fp_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src) {
+static void copy_fp_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
     print_codefile_ia(ia, "gen_argcopy for float\n");
-    gen_set_fp_result(ia, dst, get_loaded_fp_oprnd(ia, src), true);
+    gen_set_fp_result(ia, dst, get_fp_src_oprnd(ia, src, slot), true);
 }
 
 static bool is_passed_in_register(const op_desc &entry) {
     return is_op_int_kind(entry) && entry.value < N_PASSED_INT_REG;
 }
 
-void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **) {
+void gen_argcopy(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
     jit_assert(is_op_ST(dst) && !is_op_ST(src));
     if (is_passed_in_register(dst)) return;
     if (is_op_fp_kind(dst))
-        copy_fp_to_slot(ia, dst, src);
+        copy_fp_to_slot(ia, dst, src, slot);
     else
-        copy_to_slot(ia, dst, src);
+        copy_to_slot(ia, dst, src, slot);
     invalidate_lastuse_oprnd(ia, src);
 }
 
@@ -55,6 +56,12 @@ static op_desc dispatched_value(const inst_attr *ia, cattr **slot) {
     return value;
 }
 
+// In a register of its own, on its way.
+static op_desc load_if_folded(inst_attr *ia, const op_desc &value, cattr **slot) {
+    if (!memop_is_used(ia, value, slot)) return value;
+    return {OP_KIND_REGISTER, OP_TYPE_INT, 0, reg_to_ireg(read_source(ia, value, slot)), nullptr};
+}
+
 void gen_register_arguments(inst_attr *ia, cattr **slot) {
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     cattr **next = slot + 1, **const end = bb->code + bb->n_code;
@@ -64,7 +71,7 @@ void gen_register_arguments(inst_attr *ia, cattr **slot) {
     argument_word words[N_PASSED_INT_REG];
     int n = 0;
     const auto add = [&](const op_desc &entry, const op_desc &value) {
-        if (is_passed_in_register(entry)) words[n++] = {entry, value};
+        if (is_passed_in_register(entry)) words[n++] = {entry, load_if_folded(ia, value, slot)};
     };
     for (; slot >= bb->code && (Get_REMOVED(*slot) || is_argument_copy(*slot)); --slot) {
         const cattr *c = *slot;
@@ -103,17 +110,13 @@ void gen_methodtable_load(inst_attr *ia, const op_desc &dst, const op_desc &obje
 void gen_methodblock_load(inst_attr *ia, const op_desc &dst, const op_desc &table, const op_desc &index,
                           cattr **slot) {
     if (memop_will_be_used(ia, dst, slot)) return;
-    const int offset = offsetof(methodtable, methods) + 4 * get_int_immval(index);
-    gen_load_value(ia, {dst, VACANT_OP}, word_memop(ia, table, offset));
+    gen_load_value(ia, {dst, VACANT_OP}, method_memop(ia, table, index));
 }
 
 // ================ Guards of inlined bodies: the branch follows
 
-static void compare_with(inst_attr *ia, const op_desc &op, const void *expected) {
-    const int reg = read_operand(ia, op);
-    gen_cmp_gr_i4(ia, reg, intptr_t(expected));
-    release(ia, reg);
-    invalidate_lastuse_oprnd(ia, op);
+static void compare_with(inst_attr *ia, const op_desc &op, const void *expected, cattr **slot) {
+    gen_cmp_II(ia, op, int_constant(intptr_t(expected)), slot, true);
 }
 
 static const methodblock *expected_method(cattr **slot) {
@@ -123,8 +126,8 @@ static const methodblock *expected_method(cattr **slot) {
 }
 
 void gen_methodblock_check(inst_attr *ia, const op_desc &op, cattr **slot) {
-    compare_with(ia, op, expected_method(slot));
+    compare_with(ia, op, expected_method(slot), slot);
 }
 void gen_mtaddress_check(inst_attr *ia, const op_desc &op, cattr **slot) {
-    compare_with(ia, op, expected_method(slot)->fb.clazz->cbMethodTable);
+    compare_with(ia, op, expected_method(slot)->fb.clazz->cbMethodTable, slot);
 }

@@ -21,8 +21,27 @@ static void store_to_spill(inst_attr *ia, int disp, int32_t value) {
     gen_move_mm_i4_cs(ia, ESP, 0, 0, disp, value, SZ_DWORD, STACK_STORE);
 }
 
+// An integer that a folded load would load. The unit reads none of a byte.
+static int load_folded_integer(inst_attr *ia, const op_desc &src, cattr **slot) {
+    memop m;
+    memop_from_operand(ia, &m, src, slot);
+    int top;
+    if (m.size < SZ_DWORD) {
+        const int reg = memop_to_registers(ia, &m, ANY_REG), disp = reserve_fp_spill(ia, SZ_DWORD);
+        gen_move_mm_gr_cs(ia, ESP, 0, 0, disp, reg, SZ_DWORD, STACK_STORE);
+        _free_int_reg(ia, reg_to_ireg(reg));
+        top = _alloc_fp_reg(ia);
+        gen_fild_mm(ia, ESP, 0, 0, disp, SZ_DWORD, STACK_LOAD);
+    } else {
+        top = _alloc_fp_reg(ia);
+        gen_fild_memop(ia, m);
+        memop_release(ia, &m);
+    }
+    return top;
+}
+
 void gen_i2fd(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
-    jit_assert(!memop_is_used(ia, src, slot));
+    if (memop_is_used(ia, src, slot)) return gen_loaded_int(ia, dst, load_folded_integer(ia, src, slot));
     if (is_op_immediate(src)) {
         const int disp = reserve_fp_spill(ia, SZ_DWORD);
         store_to_spill(ia, disp, get_int_immval(src));
@@ -41,7 +60,9 @@ void gen_i2fd(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slo
 void gen_l2fd(inst_attr *ia, const op_desc &dst, const op_pair &src, cattr **slot) {
     if (is_op_vacant(src.high)) return gen_i2fd(ia, dst, src.low, slot);
     int top;
-    if (is_op_immediate(src.low)) {
+    if (memop_is_used(ia, src.low, slot)) {
+        top = load_folded_integer(ia, src.low, slot);
+    } else if (is_op_immediate(src.low)) {
         const int disp = reserve_fp_spill(ia, SZ_QWORD);
         store_to_spill(ia, disp, get_int_immval(src.low));
         store_to_spill(ia, disp + 4, get_int_immval(src.high));

@@ -2,6 +2,7 @@
 
 #include "sequences/dispatch.h"
 
+#include <cstdlib>
 #include <utility>
 
 #include "dump/dump.h"
@@ -56,8 +57,14 @@ struct Operation {
     op_desc int1() const { return set_operand_int(c, src1_cattr(c)); }
     op_desc int2() const { return set_operand_int(c, src2_cattr(c)); }
     op_pair long_dst() const { return set_operand_long(c, dest_cattr(c)); }
-    op_pair long1() const { return set_operand_long(c, src1_cattr(c)); }
-    op_pair long2() const { return set_operand_long(c, src2_cattr(c)); }
+    op_pair long1() const { return long_source(src1_cattr(c)); }
+    op_pair long2() const { return long_source(src2_cattr(c)); }
+    // The constant of a folded LCONST stands for its local.
+    op_pair long_source(const dunit *operand) const {
+        const op_pair value = set_operand_long(c, operand);
+        cattr **load = memop_is_used(ia, value.low, slot);
+        return load && Get_OPC(*load) == OPC_LCONST ? set_operand_long(*load, src1_cattr(*load)) : value;
+    }
     op_desc fp_dst() const { return set_operand_fp(c, dest_cattr(c)); }
     op_desc fp1() const { return set_operand_fp(c, src1_cattr(c)); }
     op_desc fp2() const { return set_operand_fp(c, src2_cattr(c)); }
@@ -243,8 +250,10 @@ void emit_operation(const Operation &o) {
         case OPC_ICMOVE_I:
             return emit_select(o);
 
-        case OPC_LLOAD:
         case OPC_LCONST:
+            if (memop_will_be_used(ia, o.long_dst().low, o.slot)) return;
+            [[fallthrough]];
+        case OPC_LLOAD:
         case OPC_LSTORE:
         case OPC_LMOVE:
             return gen_move_LL(ia, o.long_dst(), o.long1());

@@ -6,27 +6,18 @@
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
 
-// An access faults on null when it lies within the first pages, which are never mapped.
-constexpr int LAST_FAULTING_OFFSET = 0xEFFF;
-
-static memop checked_field(inst_attr *ia, const op_desc &object, const cattr *c) {
-    const fieldblock *fb = field_of(ia, c);
-    if (fb->u.offset > LAST_FAULTING_OFFSET && !(c->attr & CATTR_NO_NULLCHECK)) gen_null_test(ia, object);
-    return field_memop(ia, object, fb);
-}
-
 void gen_getfield(inst_attr *ia, const op_pair &dst, const op_desc &object, cattr **slot) {
     if (throws_on_null(ia, object)) return;
     if (Is_UnResolve(*slot)) return gen_late_getfield(ia, dst, object, *slot);
     if (is_op_vacant(dst.low) && is_op_vacant(dst.high)) return invalidate_lastuse_oprnd(ia, object);
     if (memop_will_be_used(ia, dst.low, slot)) return;
-    gen_load_value(ia, dst, checked_field(ia, object, *slot));
+    gen_load_value(ia, dst, checked_field_memop(ia, object, *slot));
 }
 
 void gen_putfield(inst_attr *ia, const op_desc &object, const op_pair &value, cattr **slot) {
     if (throws_on_null(ia, object)) return;
     if (Is_UnResolve(*slot)) return gen_late_putfield(ia, object, value, *slot);
-    gen_store_value(ia, value, checked_field(ia, object, *slot));
+    gen_store_value(ia, value, checked_field_memop(ia, object, *slot));
 }
 
 void gen_getstatic(inst_attr *ia, const op_pair &dst, cattr **slot) {

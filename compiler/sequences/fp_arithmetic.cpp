@@ -5,6 +5,7 @@
 #include "trace/trace.h"
 #include "sequences/fp_operands.h"
 #include "sequences/sequences.h"
+#include "x86/data_table.h"
 
 // ================ Moves. The store of a float rounds a double.
 
@@ -51,10 +52,15 @@ const ArithmeticOp &arithmetic_op(int subop) {
 
 // top op= operand
 void combine(inst_attr *ia, const ArithmeticOp &f, int top, const op_desc &op, cattr **slot) {
+    if (const op_desc copied = folded_copy(ia, op, slot); !is_op_vacant(copied)) {
+        combine(ia, f, top, copied, slot);
+        return invalidate_lastuse_oprnd(ia, copied);
+    }
     if (op.kind == OP_KIND_CONST_TABLE) {
-        const int constant = get_wt_fp_oprnd(ia, op);
-        f.with_register(ia, top, constant, true);
-        return _free_fp_reg(ia, constant);
+        const int size = is_op_double(op) ? SZ_QWORD : SZ_DWORD;
+        UnscheduledCode here(ia);
+        f.with_memory(ia, top, ADDRESS_PATCHED_LATER, 0, 0, 0, size);
+        return add_datatable_entry(ia, ia->CP, reinterpret_cast<const void *>(op.value), size);
     }
     memop m;
     memop_from_operand(ia, &m, op, slot);
@@ -64,8 +70,7 @@ void combine(inst_attr *ia, const ArithmeticOp &f, int top, const op_desc &op, c
         memop_local_offset(ia, &m);
         f.with_memory(ia, top, m.breg, m.ireg, m.scale, m.offset, m.size);
     }
-    memop_release(ia, 0, &m);
-    memop_invalidate_sources(ia, op, VACANT_OP, &m);
+    memop_release(ia, &m);
 }
 
 // dst op= operand where dst lies on the stack: the sum of a loop.

@@ -28,12 +28,16 @@ int get_loaded_fp_oprnd(inst_attr *ia, const op_desc &op) {
 
 int get_fp_src_oprnd(inst_attr *ia, const op_desc &op, cattr **slot) {
     if (!memop_is_used(ia, op, slot)) return get_loaded_fp_oprnd(ia, op);
+    if (const op_desc copied = folded_copy(ia, op, slot); !is_op_vacant(copied)) {
+        const int top = get_fp_src_oprnd(ia, copied, slot);
+        invalidate_lastuse_oprnd(ia, copied);
+        return top;
+    }
     memop m;
     memop_from_operand(ia, &m, op, slot);
     const int top = _alloc_fp_reg(ia);
     gen_fld_memop(ia, m);
-    memop_release(ia, 0, &m);
-    memop_invalidate_sources(ia, op, VACANT_OP, &m);
+    memop_release(ia, &m);
     return top;
 }
 

@@ -119,16 +119,23 @@ static void apply(inst_attr *ia, int subop, int reg, Source *source) {
     }
 }
 
+static bool takes_register(int subop) { return subop == OP_MUL || subop == OP_MAX || subop == OP_MIN; }
+
 static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc src1, op_desc src2,
                           cattr **slot) {
-    // The second source may stay where it is; the first becomes the result. A folded load is always the
-    // second.
-    const bool better_exchanged = is_op_immediate(src1) || (is_same_op(src2, dst) && !is_same_op(src1, dst));
+    // The second source may stay where it is; the first becomes the result.
+    const bool first_is_folded = memop_is_used(ia, src1, slot);
+    const bool better_exchanged =
+        is_op_immediate(src1) || first_is_folded || (is_same_op(src2, dst) && !is_same_op(src1, dst));
     if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2) && !memop_is_used(ia, src2, slot))
         std::swap(src1, src2);
 
+    int reg = NO_REG;
+    if (memop_is_used(ia, src1, slot)) reg = read_source(ia, src1, slot);
     Source source = take_source(ia, src2, slot);
-    const int reg = change_operand(ia, src1, dst);
+    // An address must not wait for a register that the result may share with it.
+    if (source.form == Source::MEMORY && takes_register(subop)) move_to_register(ia, &source);
+    if (!reg) reg = change_operand(ia, src1, dst);
     apply(ia, subop, reg, &source);
     release_source(ia, &source, reg);
     bind_result(ia, dst, reg);
@@ -146,13 +153,14 @@ static void gen_shift_II(inst_attr *ia, int subop, const op_desc &dst, const op_
                          const op_desc &count, cattr **slot) {
     int reg;
     if (is_op_immediate(count)) {
-        reg = change_operand(ia, value, dst);
+        reg = change_source(ia, value, dst, slot);
         gen_shift_gr_i4(ia, shift_of(subop), reg, get_int_immval(count) & 31);
     } else {
         constexpr uint32_t NOT_ECX = ANY_REG & ~RM_ECX;
         const int cl = read_source(ia, count, slot, RM_ECX);
-        reg = is_same_op(value, count) || is_same_op(count, dst) ? copy_operand(ia, value, VACANT_OP, NOT_ECX)
-                                                                 : change_operand(ia, value, dst, NOT_ECX);
+        reg = is_same_op(value, count) || is_same_op(count, dst)
+                  ? copy_operand(ia, value, VACANT_OP, NOT_ECX)
+                  : change_source(ia, value, dst, slot, NOT_ECX);
         gen_shift_cl(ia, shift_of(subop), reg);
         release(ia, cl);
     }
@@ -193,7 +201,7 @@ static void divide(inst_attr *ia, int subop, const op_desc &dst, const op_desc &
     const int divisor = is_op_immediate(src2) ? load_constant(ia, get_int_immval(src2), DIVISORS)
                                               : read_source(ia, src2, slot, DIVISORS);
     const int eax = is_same_op(src1, src2) ? copy_operand(ia, src1, VACANT_OP, RM_EAX)
-                                           : change_operand(ia, src1, VACANT_OP, RM_EAX);
+                                           : change_source(ia, src1, VACANT_OP, slot, RM_EAX);
     const int edx = new_register(ia, RM_EDX);
     if (is_natural)
         gen_move_gr_i4(ia, edx, 0);
@@ -212,7 +220,7 @@ static void gen_divrem_II(inst_attr *ia, int subop, const op_desc &dst, const op
     if (is_op_immediate(src2) && get_int_immval(src2) == 0) {
         gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
     } else if (shift >= 0) {
-        const int reg = change_operand(ia, src1, dst);
+        const int reg = change_source(ia, src1, dst, slot);
         divide_by_pow2(ia, subop, reg, shift, is_natural);
         bind_result(ia, dst, reg);
     } else {
@@ -298,8 +306,7 @@ static void apply1(inst_attr *ia, int subop, int reg) {
 }
 
 void gen_iop1(inst_attr *ia, int subop, cattr **slot, cattr **, const op_desc &dst, const op_desc &src) {
-    const int reg =
-        memop_is_used(ia, src, slot) ? take_in_register(ia, src, slot).value : change_operand(ia, src, dst);
+    const int reg = change_source(ia, src, dst, slot);
     apply1(ia, subop, reg);
     bind_result(ia, dst, reg);
     end_last_use(ia, src, dst);

@@ -20,7 +20,9 @@ static void compare_with_memory(inst_attr *ia, Source *a, const Source &b) {
 }
 
 void gen_cmp_II(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot, bool release) {
-    Source a = take_source(ia, op1, slot), b = take_source(ia, op2, slot);
+    const bool both_folded = memop_is_used(ia, op1, slot) && memop_is_used(ia, op2, slot);
+    Source a = both_folded ? take_in_register(ia, op1, slot) : take_source(ia, op1, slot);
+    Source b = take_source(ia, op2, slot);
     if (a.form == Source::CONSTANT || (a.form == Source::MEMORY && b.form == Source::MEMORY))
         move_to_register(ia, &a);
     if (a.form == Source::MEMORY)

@@ -59,8 +59,8 @@ static Source held_word(int reg) { return {Source::REGISTER, true, reg, {}}; }
 static RegPair load_folded(inst_attr *ia, const op_pair &src, cattr **slot, uint32_t regs) {
     memop m;
     memop_from_operand(ia, &m, src.low, slot);
-    const int low = ireg_to_reg(memop_to_registers(ia, &m, regs, regs));
-    return {low, m.size == SZ_QWORD ? m.reg_high : sign_of(ia, low, regs)};
+    const int low = memop_to_registers(ia, &m, regs, true);
+    return {low, m.reg_high};
 }
 
 static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
@@ -78,6 +78,22 @@ static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
     }
     Source low = take_in_register(ia, src.low, slot);
     return {low, held_word(sign_of(ia, low.value))};
+}
+
+// Both words where a folded load would find them. The low one holds the address.
+static SourcePair take_where_it_lies(inst_attr *ia, const op_pair &src, cattr **slot) {
+    if (!memop_is_used(ia, src.low, slot)) return take_pair(ia, src, slot);
+    SourcePair pair = {{Source::MEMORY, false, 0, {}}, {Source::MEMORY, false, 0, {}}};
+    memop_from_operand(ia, &pair.low.memory, src.low, slot);
+    if (pair.low.memory.size != SZ_QWORD) {
+        const int low = memop_to_registers(ia, &pair.low.memory, ANY_REG, true);
+        return {held_word(low), held_word(pair.low.memory.reg_high)};
+    }
+    pair.high = pair.low;
+    memop &high = pair.high.memory;
+    high.folded = false;
+    (uint32_t(high.breg) > EDI ? high.breg : high.offset) += 4;
+    return pair;
 }
 
 static void release_pair(inst_attr *ia, SourcePair *pair) {
@@ -153,8 +169,12 @@ static void keep_extreme(inst_attr *ia, int subop, const RegPair &pair, SourcePa
 
 static void gen_plain_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
                           const op_pair &src2, cattr **slot) {
+    if (subop != OP_SUB && memop_is_used(ia, src1.low, slot) && !memop_is_used(ia, src2.low, slot) &&
+        !is_constant(src2))
+        return gen_plain_op2(ia, subop, dst, src2, src1, slot);
+    const bool is_extreme = subop == OP_MAX || subop == OP_MIN;
     const RegPair pair = change_pair(ia, src1, dst, src2, slot);
-    SourcePair source = take_pair(ia, src2, slot);
+    SourcePair source = is_extreme ? take_pair(ia, src2, slot) : take_where_it_lies(ia, src2, slot);
     const auto apply = [&](int low_op, int high_op) {
         emit_alu(ia, low_op, pair.low, &source.low);
         emit_alu(ia, high_op, pair.high, &source.high);
@@ -280,21 +300,24 @@ static void gen_mul_LL(inst_attr *ia, const op_pair &dst, const op_pair &src1, c
 
 // ================ div and rem
 
-// Pushes the divisor and the dividend in edx:eax, and calls.
-static void call_division(inst_attr *ia, int subop, const Source &y_high, int ecx) {
-    if (y_high.form == Source::CONSTANT)
-        gen_push_i4(ia, y_high.value);
-    else
-        gen_push_gr(ia, y_high.value);
+// Divides edx:eax by the divisor: a long, or with `high` null the int in ecx.
+static void call_division(inst_attr *ia, int subop, const Source *high, int ecx) {
+    if (high && high->form == Source::CONSTANT)
+        gen_push_i4(ia, high->value);
+    else if (high)
+        gen_push_gr(ia, high->value);
     gen_push_gr(ia, ecx);
     gen_push_gr(ia, EDX);
     gen_push_gr(ia, EAX);
-    gen_call_runtime(ia, subop == OP_DIV ? ofs_ll_div : ofs_ll_rem);
-    gen_addsub_gr_i4(ia, gen_add, ESP, 16);
+    const int of_long = subop == OP_DIV ? ofs_ll_div : ofs_ll_rem,
+              of_int = subop == OP_DIV ? ofs_li_div : ofs_li_rem;
+    gen_call_runtime(ia, high ? of_long : of_int);
+    gen_addsub_gr_i4(ia, gen_add, ESP, high ? 16 : 12);
 }
 
-// Two numbers below 2^32 are divided here, a divisor of 0 among them: it traps. The runtime does all others;
-// for it the divisor is tested.
+// When neither is negative, and a divisor of one word is above the dividend's high word, the quotient has one
+// word and the processor divides. The runtime does all others. A divisor of 0 is above nothing: it is tested
+// on the way there.
 static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
                           const op_pair &src2, cattr **slot) {
     const bool by_constant = is_constant(src2);
@@ -318,28 +341,34 @@ static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op
     release(ia, x.low);
     {
         UnscheduledCode here(ia);
-        const bool may_be_small = !by_constant || y_high.value == 0;
-        ForwardJump slow{}, check{}, done{};
-        if (may_be_small) {
+        const bool may_be_one_word = !by_constant || (divisor > 0 && divisor <= INT32_MAX);
+        ForwardJump slow{}, large{}, negative{}, done{};
+        if (may_be_one_word) {
             if (!by_constant) {
                 gen_test_gr_gr(ia, y_high.value, y_high.value);
                 slow = gen_jcc_forward(ia, JMP_NE);
             }
-            gen_test_gr_gr(ia, edx, edx);
-            check = gen_jcc_forward(ia, JMP_NE);
+            gen_cmp_gr_gr(ia, edx, ecx);
+            large = gen_jcc_forward(ia, JMP_AE);
+            if (!by_constant) {  // below a divisor from 2^31 on
+                gen_test_gr_gr(ia, edx, edx);
+                negative = gen_jcc_forward(ia, JMP_LT);
+            }
             _gen_div_gr(ia, ecx);
             if (subop == OP_REM) gen_move_gr_gr(ia, eax, edx);
             gen_move_gr_i4(ia, edx, 0);
             done = gen_jcc_forward(ia, JMP_UNCOND);
-            gen_land_here(ia, check);
+            gen_land_here(ia, large);
             if (!by_constant) {
                 gen_test_gr_gr(ia, ecx, ecx);
                 gen_throw_if(ia, JMP_EQ, EXC_ARITHMETIC);
                 gen_land_here(ia, slow);
+                gen_land_here(ia, negative);
             }
         }
-        call_division(ia, subop, y_high, ecx);
-        if (may_be_small) gen_land_here(ia, done);
+        const bool is_int_divisor = by_constant && divisor == int32_t(divisor);
+        call_division(ia, subop, is_int_divisor ? nullptr : &y_high, ecx);
+        if (may_be_one_word) gen_land_here(ia, done);
     }
     release(ia, ecx);
     if (!by_constant) release(ia, y_high.value);

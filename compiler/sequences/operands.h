@@ -27,24 +27,23 @@ inline void invalidate_lastuse_oprnd(inst_attr *ia, const op_pair &op) {
     invalidate_lastuse_oprnd(ia, op.high);
 }
 
-// ---- Memory operands
+// ---- Memory operands: memory_operands.cpp
 //
-// A local that is in no register may be used where it lies, and the load of a field, static or element may be
-// folded into the one operation that uses it.
+// A local that is in no register may be used where it lies, and a load may be folded into the one operation
+// that uses its value. Both ends ask; they agree on what can_fold_load (ir/cattr.h) allows.
 
 // The operation that loads `op` when it is folded into the one at `slot`, else null.
 cattr **memop_is_used(inst_attr *ia, const op_desc &op, cattr **slot);
 // Whether the result of the load at `slot` is folded into a later operation, so that it emits nothing.
 bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot);
-// Describes `op`; true when its load is folded, whose address registers come from the sets and are hot then.
-bool memop_from_operand(inst_attr *ia, memop *m, const op_desc &op, cattr **slot, uint32_t reg_bit = ANY_REG,
-                        uint32_t non_escape_regs = 0, uint32_t reg_bit2 = ANY_REG,
-                        uint32_t non_escape_regs2 = 0);
+// When a copy of a floating-point value is folded: what it copies, and in `slot` its place. Else vacant.
+op_desc folded_copy(inst_attr *ia, const op_desc &op, cattr **&slot);
+// Describes `op`; true when its load is folded: the address registers are hot then, until the release.
+bool memop_from_operand(inst_attr *ia, memop *m, const op_desc &op, cattr **slot);
 // Brings the displacement of a local up to date with esp. Right before the instruction that uses it.
 void memop_local_offset(inst_attr *ia, memop *m);
-// Loads the value into a hot register of `reg_bit` (a long's high word into one of `reg_bit2`) and gives it;
-// releases the address registers but those of `keep`.
-int memop_to_registers(inst_attr *ia, memop *m, uint32_t reg_bit, uint32_t reg_bit2 = ANY_REG,
-                       uint32_t keep = 0);
-void memop_release(inst_attr *ia, uint32_t keep, memop *m);  // ends the hold on the address registers
-void memop_invalidate_sources(inst_attr *ia, const op_desc &op1, const op_desc &op2, memop *m);
+// Loads the value into a hot register of the set, a long with `both_words` into two, and releases the
+// address. Of a folded load the register is the sequence's own.
+int memop_to_registers(inst_attr *ia, memop *m, uint32_t regs, bool both_words = false);
+// Ends the hold on the address registers but those of `keep`, and the last use of what they were made from.
+void memop_release(inst_attr *ia, memop *m, uint32_t keep = 0);

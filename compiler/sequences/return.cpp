@@ -7,6 +7,7 @@
 #include "regs/regs.h"
 #include "sequences/fp_operands.h"
 #include "sequences/sequences.h"
+#include "sequences/sources.h"
 
 // The result stays where it is: unlinking destroys ecx alone.
 static void gen_epilogue(inst_attr *ia, char returned) {
@@ -34,14 +35,28 @@ void gen_return_void(inst_attr *ia) {
     gen_epilogue(ia, 'V');
 }
 
-void gen_return_int(inst_attr *ia, const op_desc &value, cattr **) {
+void gen_return_int(inst_attr *ia, const op_desc &value, cattr **slot) {
+    const int loaded = memop_is_used(ia, value, slot) ? read_source(ia, value, slot, RM_EAX) : int{NO_REG};
     drop_all_but(ia, {&value});
     pop_fp_cache_regs(ia, false);
-    _free_int_reg(ia, _set_rd_int_oprnd(ia, value, RM_EAX));
+    release(ia, loaded ? loaded : read_operand(ia, value, RM_EAX));
     gen_epilogue(ia, 'I');
 }
 
-void gen_return_long(inst_attr *ia, const op_pair &value, cattr **) {
+static void return_folded_long(inst_attr *ia, const op_pair &value, cattr **slot) {
+    memop m;
+    memop_from_operand(ia, &m, value.low, slot);
+    const int low = memop_to_registers(ia, &m, RM_EAX | RM_EDX, true);
+    if (low != EAX) gen_xchg(ia, EAX, EDX);
+    release(ia, m.reg_high);
+    release(ia, low);
+    drop_all_but(ia, {});
+    pop_fp_cache_regs(ia, false);
+    gen_epilogue(ia, 'J');
+}
+
+void gen_return_long(inst_attr *ia, const op_pair &value, cattr **slot) {
+    if (memop_is_used(ia, value.low, slot)) return return_folded_long(ia, value, slot);
     drop_all_but(ia, {&value.low, &value.high});
     pop_fp_cache_regs(ia, false);
     const int low = _set_rd_int_oprnd(ia, value.low, RM_EAX);
@@ -51,9 +66,9 @@ void gen_return_long(inst_attr *ia, const op_pair &value, cattr **) {
     gen_epilogue(ia, 'J');
 }
 
-void gen_return_fp(inst_attr *ia, const op_desc &value, cattr **) {
+void gen_return_fp(inst_attr *ia, const op_desc &value, cattr **slot) {
+    const int top = get_fp_src_oprnd(ia, value, slot);
     drop_all_but(ia, {});
-    const int top = get_loaded_fp_oprnd(ia, value);
     pop_fp_cache_regs(ia, true);
     _free_fp_reg(ia, std::min(top, ia->hw_fp_stack_top - 1));  // from now on above the window
     gen_epilogue(ia, 'D');

@@ -19,7 +19,12 @@ int read_source(inst_attr *ia, const op_desc &op, cattr **slot, uint32_t regs) {
     if (!memop_is_used(ia, op, slot)) return read_operand(ia, op, regs);
     memop m;
     memop_from_operand(ia, &m, op, slot);
-    return ireg_to_reg(memop_to_registers(ia, &m, regs));
+    return memop_to_registers(ia, &m, regs);
+}
+
+int change_source(inst_attr *ia, const op_desc &op, const op_desc &result, cattr **slot, uint32_t regs) {
+    return memop_is_used(ia, op, slot) ? read_source(ia, op, slot, regs)
+                                       : change_operand(ia, op, result, regs);
 }
 
 int copy_operand(inst_attr *ia, const op_desc &operand, const op_desc &result, uint32_t regs) {
@@ -95,11 +100,11 @@ void move_to_register(inst_attr *ia, Source *source) {
     if (source->form == Source::CONSTANT)
         *source = {Source::REGISTER, true, load_constant(ia, source->value), {}};
     else
-        *source = {Source::REGISTER, true, ireg_to_reg(memop_to_registers(ia, &source->memory, ANY_REG)), {}};
+        *source = {Source::REGISTER, true, memop_to_registers(ia, &source->memory, ANY_REG), {}};
 }
 
 void release_source(inst_attr *ia, Source *source, int keep) {
-    if (source->form == Source::MEMORY) memop_release(ia, reg_mask(keep), &source->memory);
+    if (source->form == Source::MEMORY) memop_release(ia, &source->memory, reg_mask(keep));
     if (source->form == Source::REGISTER && source->is_ours && source->value != keep)
         release(ia, source->value);
 }

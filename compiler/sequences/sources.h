@@ -20,6 +20,9 @@ int read_source(inst_attr *ia, const op_desc &op, cattr **slot, uint32_t regs = 
 int copy_operand(inst_attr *ia, const op_desc &op, const op_desc &result, uint32_t regs = ANY_REG);
 // The same, but no copy where nobody needs the old value: the operand is the result, or dies here.
 int change_operand(inst_attr *ia, const op_desc &op, const op_desc &result, uint32_t regs = ANY_REG);
+// The same for an operand whose load may be folded into this operation.
+int change_source(inst_attr *ia, const op_desc &op, const op_desc &result, cattr **slot,
+                  uint32_t regs = ANY_REG);
 int new_register(inst_attr *ia, uint32_t regs = ANY_REG);
 int load_constant(inst_attr *ia, int32_t value, uint32_t regs = ANY_REG);
 // A cached local stays cached, scratch is free again. Does nothing the second time: two sources may share a

@@ -26,7 +26,7 @@ struct class_cache_site {
     const ClassClass *clazz;
     bool is_cast;             // else instanceof
     uint32_t passed, failed;  // addresses of the cells; `failed` where instanceof may have to ask the runtime
-    int32_t object, key;               // registers; `key` becomes the answer of instanceof
+    int32_t object, key;      // registers; `key` becomes the answer of instanceof
     ForwardJump is_null, is_array, is_other;
     const uint8_t *compare;  // of the key with `passed`
     const uint8_t *behind;
@@ -128,12 +128,12 @@ void gen_instanceof(inst_attr *ia, const op_desc &dst, const op_desc &object, ca
 }
 
 // An array of java/lang/Object takes everything.
-void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_desc &value, cattr **) {
+void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_desc &value, cattr **slot) {
     if (is_op_immediate(value)) {
         jit_assert(get_int_immval(value) == 0);
         return invalidate_lastuse_oprnd(ia, element_class);
     }
-    const int object = read_operand(ia, value), clazz = read_operand(ia, element_class),
+    const int object = read_source(ia, value, slot), clazz = read_source(ia, element_class, slot),
               table = new_register(ia);
     {
         UnscheduledCode here(ia);

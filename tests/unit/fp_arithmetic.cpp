@@ -299,7 +299,8 @@ struct Compiler : StraightCode {
         const char letter = type == FLOAT ? OP_TYPE_FLOAT : OP_TYPE_DOUBLE;
         if (i < N_SMALL + (type == FLOAT)) return {OP_KIND_CONST, letter, 0, i, nullptr};
         const void *address = type == FLOAT ? static_cast<const void *>(floats + i) : VALUES + i;
-        return {OP_KIND_CONST_ADDR, letter, 0, reinterpret_cast<int32_t>(address), nullptr};
+        const OpKind kind = i % 2 ? OP_KIND_CONST_ADDR : OP_KIND_CONST_TABLE;
+        return {kind, letter, 0, reinterpret_cast<int32_t>(address), nullptr};
     }
     op_pair source(const Operation &o, int i) {
         units[i] = {};

@@ -9,6 +9,7 @@
 #include "codegen_context.h"
 #include "regs/regs.h"
 #include "unit.h"
+#include "x86/data_table.h"
 
 struct StraightCode {
     codegen_context c{"()V"};
@@ -67,6 +68,7 @@ struct StraightCode {
         c.start_pass(pass);
         ia->md.n_throws = 0;
         ia->invalid_fop_sites = nullptr;
+        ia->datatable = nullptr;
         ia->current_bb = 0;
         init_use_regs(ia);
         gen_frame_allocate(ia);
@@ -85,6 +87,7 @@ struct StraightCode {
         gen_frame_release(ia);
         _gen_ret(ia);
         gen_invalid_fop_recovery(ia);
+        gen_datatable_section(ia);
     }
 
     void transfer(bool in) {
