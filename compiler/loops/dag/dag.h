@@ -1,0 +1,120 @@
+// The graph of a loop, or of a single block: what each operation computes. All that compute the same share a
+// node.
+//
+// Building it changes nothing in the method. The graph says what becomes of each operation, and whoever
+// writes it back does that, in each block from the last operation to the first:
+//
+//   n_replaced > 0   so many operations up to this one only make a value that is at hand: one load of the
+//                    node's `cacheidx` takes their place, and the walk goes on before them
+//   Is_cached_here   the operation stays; its result also goes to `cacheidx`
+//   all others       stay as they are: branches, stores, calls, duplicates of operands
+//
+// The nodes of a `dag_pad` go to the end of the pad's block, before its jump, in the order of the list. Each
+// becomes loads of its operands, a copy of `record`, and a store into `cacheidx`. Of an operand that is a
+// leaf the record is copied, any other is loaded from its `cacheidx`.
+//
+// So nothing changes its place but what enters a pad, and the builder keeps the rules for that: exceptions
+// come in the order of the program, nothing is done that the program might not have come to, no class is
+// initialised early, and loops that wait for another thread go on reading.
+#pragma once
+
+#include "ir/method.h"
+
+// Data types of nodes. Those above 12 take two words.
+enum DagType : int8_t {
+    NO_dagtype = -1,
+    OBJECT_dagtype = 0,
+    FLOAT_dagtype = 1,
+    INT_dagtype = 10,
+    DOUBLE_dagtype = 13,
+    LONG_dagtype = 14,
+};
+
+// Nodes that stand for no operation: the value of a local, or the contents of a kind of memory ...
+constexpr int OPC_EXTSTORE = -4;     // ... as the graph is entered
+constexpr int OPC_MERGEDSTORE = -5;  // ... where ways with different values meet
+
+struct DAGnodeT;
+struct DAGlistT {
+    DAGnodeT *node;
+    DAGlistT *next;
+};
+
+struct DAGnodeT {
+    int32_t id;           // unique in its pool
+    uint32_t attr;        // DNODE_
+    int16_t opc;          // the operation's, or one of the two above
+    DagType type;         // of the result
+    cattr *record;        // the operation that made it; null for the two above
+    bbattribute *bbattr;  // where it is computed: the block of that operation ...
+    int32_t bcidx;        // ... and its place there; -1 in an entry pad
+    int32_t oprnd;     // what it gives a new value: a local, from `nlocals` on a kind of memory; -1: nothing
+    int32_t nargs;     // operands
+    DAGnodeT **args;   // the deepest on the operand stack first; null: a value from before the block
+    DAGnodeT *memory;  // of a load: the contents that it reads
+    DAGlistT *refs;    // nodes with this one among their operands, the newest first
+    int32_t cacheidx;  // local with the value: the one stored to, else from `nlocals` on; -1: none
+};
+
+enum DnodeBits : uint32_t {
+    DNODE_LEAF = 0x00000040,           // a constant, one node for all its loads
+    DNODE_STORE = 0x00001000,          // gives `oprnd` a new value
+    DNODE_ENTRYPAD = 0x00010000,       // computed in an entry pad
+    DNODE_EXCEPTIONABLE = 0x04000000,  // may raise
+};
+inline bool Is_leaf_dnode(const DAGnodeT *n) { return n->attr & DNODE_LEAF; }
+inline bool Is_store_dnode(const DAGnodeT *n) { return n->attr & DNODE_STORE; }
+inline bool Is_entrypad_dnode(const DAGnodeT *n) { return n->attr & DNODE_ENTRYPAD; }
+inline bool Is_exceptionable_dnode(const DAGnodeT *n) { return n->attr & DNODE_EXCEPTIONABLE; }
+inline DAGnodeT *a_arg_dnode(const DAGnodeT *n, int i) { return n->args[i]; }
+inline int size_dnode(const DAGnodeT *n) { return n->type > 12 ? 2 : 1; }
+
+// What becomes of an operation.
+struct dag_operation {
+    DAGnodeT *node;      // its result or its effect; null: it does nothing or moves operands about
+    int32_t n_replaced;  // operations up to this one in whose place the node's `cacheidx` is loaded
+};
+
+struct dag_block {
+    bbattribute *bb;
+    dag_operation *code;                // by operation
+    DAGnodeT **ini_table, **fin_table;  // by slot: its value at the block's entry and exit
+};
+
+// Code for the entry pad of a loop level.
+struct dag_pad {
+    bbattribute *bb;  // null: the level has none
+    DAGlistT *first, *last;
+};
+
+// The graph of one region. All of it lies in the method's pool `wsid_local`.
+struct nodepool {
+    methodinformation *minfo;
+    const loopinformation *loop;  // null: the region is a single block
+    int32_t n_node;
+    int32_t n_cattr;  // records that writing back takes; make room for twice as many, and test it before each
+    int32_t n_replaced;  // operations that go; 0: nothing to write back
+    int32_t nlocals;     // of the method; the locals of kept values follow
+    int32_t n_cache;     // words of these. Each value has its own; those that never meet may share
+    int32_t n_slots;     // locals, then kinds of memory
+    int32_t n_blocks;
+    dag_block *blocks;  // each after those that lead to it, but for back edges
+    dag_pad *pads;      // by loop level, the innermost first
+    DAGlistT *nodes;    // all, the newest first
+};
+
+inline bool Is_bbrange_np(const nodepool *np) { return !np->loop; }
+inline bool Is_looprange_np(const nodepool *np) { return np->loop; }
+
+// The operation at this place computes the node, and its value is kept.
+inline bool Is_cached_here(const nodepool *np, const DAGnodeT *n, const bbattribute *bb, int i) {
+    return n && n->bbattr == bb && n->bcidx == i && !Is_store_dnode(n) && n->cacheidx >= np->nlocals;
+}
+
+// Builds the graph and chooses. False: the region is left as it is, because it holds something unusual.
+bool gen_bbdag(methodinformation *minfo, nodepool *np, bbattribute *bb);
+bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop);
+
+// ---- Texts, for traces. Nothing is written to a null stream.
+void dump_dnode(const DAGnodeT *node, FILE *stream);  // one line, without its end
+void dump_nodepool(const nodepool *np, FILE *stream);
