@@ -41,10 +41,11 @@ static int compact_tables(methodinformation *minfo, int first, int last) {
 
 // Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
 static int optimize(methodinformation *m, dfq_attr *dfq) {
-    dfq->flags |= DFQ_FIRST_ROUNDS;
+    dfq->flags |= DFQ_FIRST_ROUNDS | DFQ_NULLCHECKS;
     // A value whose computation was replaced by another's often makes the next ones equal.
     for (int round = m->n_loops > 0 ? 3 : 2; round > 0; --round) {
         if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+        if (step(m, "null checks", dataflow_Q_nullcheck(m, dfq)) == 1) return 18;
         if (step(m, "common values", dataflow_Q_commoning(m, dfq)) == 1) return 19;
         if (!(dfq->flags & DFQ_COMMONED)) break;
     }

@@ -4,6 +4,7 @@
 #include "quads/quads.h"
 
 int generate_quadruple(methodinformation *minfo);
+int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
