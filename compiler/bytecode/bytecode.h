@@ -54,6 +54,9 @@ struct member_names {
 member_names get_memberref_names(ClassClass *cb, ExecEnv *ee, int index);  // field or method reference
 char fieldref_type(ClassClass *cb, ExecEnv *ee, int index);  // first character of the field's signature
 const char *nameandtype_signature(ClassClass *cb, ExecEnv *ee, int index);
+// The loader's resolution of an entry, with the class's record already at hand or loaded, never initialised.
+// A pending exception of the attempt is dropped, but for ThreadDeath.
+bool resolve_entry(ExecEnv *ee, cp_item *cp, int index, CpTag tag);
 // Resolves a reference to a method of the six well-known classes of java/lang. 1: the entry is resolved.
 int resolve_java_lang_methodref(ClassClass *caller, int index, const char *class_name, const char *name,
                                 const char *signature, ExecEnv *ee);

@@ -48,7 +48,3 @@ int translate(traversal &t, int pc);
 
 // Those that name a constant-pool entry.
 int translate_reference(traversal &t, int pc);
-
-// The loader's resolution of an entry, with the class's record already at hand or loaded, never initialised.
-// A pending exception of the attempt is dropped, but for ThreadDeath.
-bool resolve_entry(ExecEnv *ee, cp_item *cp, int index, CpTag tag);

@@ -24,6 +24,29 @@ enum MethodStatus : uint32_t {
     MBSTATUS_THROWS = 0x01000000,
 };
 
+// Methods so short that a call of them is written as the operations of their body.
+enum TrivialType : uint32_t {
+    TRIVIAL_NOT,
+    TRIVIAL_EMPTY,
+    TRIVIAL_SMALL_CONSTANT,  // or one of the first two arguments
+    TRIVIAL_CONSTANT,        // of the constant pool
+    TRIVIAL_GETSTATIC,
+    TRIVIAL_PUTSTATIC,
+    TRIVIAL_GETFIELD,
+    TRIVIAL_PUTFIELD,
+    TRIVIAL_GETFIELD_CONVERTED,
+    TRIVIAL_DELEGATES,  // from here on: one call, and nothing but its arguments
+    TRIVIAL_DELEGATES_TRUE,
+    TRIVIAL_DELEGATES_FALSE,
+    TRIVIAL_DELEGATES_ARGUMENT,
+};
+inline TrivialType Get_Triv_Method_Type_mb(const methodblock *mb) {
+    return static_cast<TrivialType>((mb->compile_status & MBSTATUS_TRIVIAL_TYPE) >> 4);
+}
+inline void set_trivial_type(methodblock *mb, TrivialType type) {
+    mb->compile_status = (mb->compile_status & ~MBSTATUS_TRIVIAL_TYPE) | type << 4;
+}
+
 inline bool Is_inlinable_mb(const methodblock *mb) { return mb->compile_status & MBSTATUS_INLINABLE; }
 inline bool Is_inline_disable_mb(const methodblock *mb) {
     return mb->compile_status & MBSTATUS_INLINE_DISABLE;

@@ -8,9 +8,7 @@
 #include "trace/assert.h"
 
 static methodblock *callee_of(const Expansion &x) {
-    if (Is_UnResolve(x.c)) return nullptr;
-    const int index = Get_INVOKE_INDEX(x.c);
-    return index ? x.bb->clazz->constantpool[index].mb : static_cast<methodblock *>(x.c->resolved);
+    return Is_UnResolve(x.c) ? nullptr : static_cast<methodblock *>(x.c->resolved);
 }
 
 // Loads what a virtual call dispatches on into the slots above the stack, and gives the slot.
@@ -91,6 +89,8 @@ void expand_invoke(Expansion &x) {
         c->index = 0;
         return emit(x, c);
     }
+
+    if (expand_trivial_call(x)) return;
 
     const int n = Get_INVOKE_ARGS(c);
     x.minfo->n_invoke++;

@@ -45,5 +45,8 @@ void emit_class_check(Expansion &x, ClassClass *cb, int flags2);   // unless the
 // ---- invokes.cpp
 void expand_invoke(Expansion &x);
 
+// ---- trivial_calls.cpp
+bool expand_trivial_call(Expansion &x);  // false: it stays a call
+
 // ---- arraycopy.cpp: element kind of a System.arraycopy that can be made in line, or -1
 int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, cattr *invoke);

@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "control/control.h"
+#include "hierarchy/hierarchy.h"
+#include "inline/inline.h"
 #include "memory/code.h"
 #include "memory/committed_code.h"
 #include "memory/invokers.h"
@@ -43,9 +45,10 @@ static bool set_up_class(ClassClass *cb) {
             set_up_method(&cb->methods[i]);
         }
     }
+    if (ok) set_triv_method_types(cb);
     vm.monitors->exit(key, nullptr);
     std::fflush(stdout);
-    return ok;
+    return ok && cha_load_class(cb) == 0;
 }
 
 VREG int class_load_hook(ClassClass *cb) {
@@ -64,6 +67,7 @@ VREG void class_free_hook(ClassClass *cb) {
     print_debugfile("           cbJitMemoryBlock=%x, cbMethodsCount=%d\n", 0, cb->cbMethodsCount);
     print_debugfile("DEREGISTER CB: %s\n", cb->name);
     revoke_committed_codes(cb);
+    cha_unload_class(cb);
     for (int i = 0; i < cb->cbMethodsCount; ++i) {
         cb->methods[i].CompiledCode = nullptr;
         cb->methods[i].code_info = nullptr;

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "hierarchy/hierarchy.h"
 #include "ir/options.h"
 #include "ir/processor.h"
 #include "memory/code.h"
@@ -101,6 +102,7 @@ extern "C" int java_lang_Compiler_start(void **vector) {
     init_committed_code();
     select_pc_lookup();
     init_jit_memory();
+    cha_init_lock();
     set_up_loaded_classes();
     unwind_stack = option_word_b & B_UNWIND_STACK;
     install_hooks(vector);

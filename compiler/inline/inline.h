@@ -1,0 +1,31 @@
+// The door of inlining: calls that disappear.
+//
+//   trivial_types.cpp   which methods are a constant, a field access or nothing at all; set when a class is
+//   loaded trivial_bodies.cpp  what such a body does, for the expansion of its calls
+//   (quads/trivial_calls.cpp) call_sites.cpp      the method's list of calls, and which of them may be
+//   inlined
+#pragma once
+
+#include "ir/method.h"
+#include "ir/method_status.h"
+
+void set_triv_method_types(ClassClass *cb);
+
+// Marks an invocation whose callee is trivial: its operations will take the place of the call.
+void check_invoke_trivial(const methodinformation *minfo, cattr *invoke, methodblock *callee);
+
+// What the body of a trivial method reads, writes or gives. Kinds are the letters of signatures: I (for all
+// that an int holds), J, F, D, L.
+struct trivial_body {
+    TrivialType type;
+    enum Value : uint8_t { NOTHING, CONSTANT, ARGUMENT } value;  // what it gives, or stores
+    char kind;              // of that value, or of the field that is read
+    uint8_t argument_word;  // with ARGUMENT
+    int32_t constant;       // with CONSTANT: an int, or 0 for null
+    int32_t pool_index;     // of a constant from the pool
+    fieldblock *field;
+    uint8_t conversion;  // opcode of the operation between the field and the result
+};
+
+// Reads the body, and resolves what it names; never initialises a class. False: the calls stay calls.
+bool check_triv_method_inline(ExecEnv *ee, methodblock *mb, trivial_body *body);
