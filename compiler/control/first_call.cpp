@@ -10,6 +10,7 @@
 
 #include "control/compiling.h"
 #include "control/driver.h"
+#include "hierarchy/hierarchy.h"
 #include "ir/method_status.h"
 #include "machine/link_vector.h"
 #include "memory/code.h"
@@ -45,6 +46,7 @@ static Outcome attempt(methodinformation *minfo, ExecEnv *ee, int level, void *r
 static void install(committed_code *record, methodblock *mb, const compile_frame *frame,
                     void *transfer_point) {
     register_committed_code(record, mb, frame->code_start, frame->code_end);
+    install_patch_sites(frame->patch_sites, mb, frame->code_start);
     mb->compile_status |= transfer_point ? MBSTATUS_COMPILED | MBSTATUS_TRANSFER_ENTRY : MBSTATUS_COMPILED;
     static_cast<code_info *>(mb->code_info)->transfer_point = transfer_point;
     mb->CompiledCode = frame->entry;

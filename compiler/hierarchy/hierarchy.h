@@ -12,8 +12,6 @@
 
 #include "ir/method.h"
 
-struct compile_frame;
-
 void cha_init_lock();                   // at start-up
 int cha_load_class(ClassClass *cb);     // last step of loading a class. 0; 1: no memory
 void cha_unload_class(ClassClass *cb);  // after the class's code was revoked

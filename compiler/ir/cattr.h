@@ -135,6 +135,10 @@ inline int Get_XPUTSTATIC_INDEX(const cattr *c) { return c->index; }
 inline int Get_GOTO_TARGET(const cattr *c) { return c->op1; }  // a block, as the next two
 inline int Get_JSR_TARGET(const cattr *c) { return c->op1; }
 inline int Get_XCMP_TARGET(const cattr *c) { return c->op1; }
+inline int Get_CHAPATCH_TARGET(const cattr *c) { return c->op1; }  // the block with the general call
+inline methodblock *Get_CHAPATCH_MB(const cattr *c) { return reinterpret_cast<methodblock *>(c->op2); }
+constexpr int CHAPATCH_INTERFACE = 5;  // kind of an interface call
+inline bool Is_interface_chapatch(const cattr *c) { return c->index2 == CHAPATCH_INTERFACE; }
 inline int Get_JSR_JINDEX(const cattr *c) { return c->index32; }
 inline int Get_GOTO_BASEBB(const cattr *c) { return c->index32; }
 inline int Get_TBLSWITCH_LOW(const cattr *c) { return c->op1; }

@@ -7,6 +7,7 @@
 
 #include "ir/method.h"
 #include "ir/registers.h"
+#include "memory/committed_code.h"
 #include "memory/pool.h"
 
 struct sp_entry;   // change of esp, newest first: x86/x86.h
@@ -194,8 +195,9 @@ struct throw_record {
     uintptr_t patch;  // first pass: bytes counted at the jump's end. Second pass: address of its displacement
     uint32_t code;    // ExceptionCode
     throw_parameter parameter;
-    int32_t sp_offset;  // current_sp_offset at the test
-    bool is_short;      // decided by the first pass
+    int32_t sp_offset;          // current_sp_offset at the test
+    const inline_scope *scope;  // of the test
+    bool is_short;              // decided by the first pass
 };
 
 // ================ Scheduling
@@ -275,10 +277,12 @@ struct cs_ctrl {
 // The part that knows the processor.
 struct instgenattribute_md {
     GrowingTable<throw_record> throws;
-    int32_t n_throws;     // used in this pass
-    int32_t throws_done;  // records before this one have their stub
-    uint8_t *code_start;  // second pass
-    sp_entry *sp_list;    // newest first
+    int32_t n_throws;           // used in this pass
+    int32_t throws_done;        // records before this one have their stub
+    uint8_t *code_start;        // second pass
+    sp_entry *sp_list;          // newest first
+    const inline_scope *scope;  // of the code at CP
+    GrowingTable<scope_map::entry> scopes;
 
     uint8_t USE_REGS;            // registers that the pass has used so far
     uint8_t callee_saved;        // registers that the frame saves ...
@@ -330,6 +334,7 @@ struct inst_attr : reg_info {
     struct class_cache_site *class_cache_sites;
     struct store_check_site *store_check_sites;
     struct resolve_site *resolve_sites;
+    struct guarded_call *guarded_calls;
     struct invalid_fop_site *invalid_fop_sites;
     struct datatable_entry *datatable;
     uint32_t *data_cells;       // words that the method's code changes, see x86/data_table.h

@@ -188,6 +188,7 @@ void register_committed_code(committed_code *record, methodblock *mb, void *star
     compile_frame *frame = current_compile_frame();
     record->frame_info = frame ? frame->frame_info : 0;
     record->sp_map = frame ? frame->sp_map : nullptr;
+    record->scopes = frame ? frame->scopes : nullptr;
     jit_assert(!frame || !frame->entry || has_room_when_unloaded(frame->entry, end));
     MonitorGuard guard(registry_monitor);
     print_codefile("register_committed_code0: cc=%x, mb=%x, range=%x-%x, ee=%x (%s.%s%s)\n", word(record),

@@ -19,6 +19,16 @@ struct sp_ofs_info {
     void *sp_offset_table;  // follows the table of code offsets, which follows this record
 };
 
+// Which inlined call the code belongs to: from code offset i up to code offset i + 1 to scope i.
+struct inline_scope;  // ir/call_site.h; these lie behind the table
+struct scope_map {
+    int32_t n;
+    struct entry {
+        uint32_t code_offset;
+        const inline_scope *scope;  // null: the method's own code
+    } entries[1];
+};
+
 struct committed_code {
     committed_code *next;  // further pseudo ranges with the same start
     int32_t balance;       // height of the right subtree less that of the left
@@ -29,8 +39,9 @@ struct committed_code {
     char *start;
     char *end;  // included
     uint32_t flags;
-    uint32_t frame_info;  // FRAME_SAVE_AREA, FRAME_SAVED_REGISTERS
-    sp_ofs_info *sp_map;  // null: esp never moves
+    uint32_t frame_info;      // FRAME_SAVE_AREA, FRAME_SAVED_REGISTERS
+    sp_ofs_info *sp_map;      // null: esp never moves
+    const scope_map *scopes;  // null: nothing was inlined
 };
 constexpr uint32_t CC_REVOKED = 1;                      // flags: the class is being unloaded
 constexpr uint32_t FRAME_SAVE_AREA = 0x00FFFFFF;        // from the frame's base down to the saved registers
@@ -42,7 +53,7 @@ struct unloaded_method {
     committed_code *code;
 };
 
-static_assert(sizeof(committed_code) == 44 && offsetof(committed_code, mb) == 20 &&
+static_assert(sizeof(committed_code) == 48 && offsetof(committed_code, mb) == 20 &&
               offsetof(committed_code, start) == 24 && offsetof(committed_code, end) == 28 &&
               offsetof(committed_code, frame_info) == 36 && offsetof(committed_code, sp_map) == 40);
 

@@ -5,6 +5,7 @@
 #include "memory/committed_code.h"
 
 struct wpc;
+struct patch_sites;
 
 struct compile_frame {
     compile_frame *previous;
@@ -17,8 +18,11 @@ struct compile_frame {
     char *invoker;  // becomes mb->invoker
     wpc *pools;
     uint32_t frame_info;
-    sp_ofs_info *sp_map;  // ... to here
+    sp_ofs_info *sp_map;
+    const scope_map *scopes;
+    const struct patch_sites *patch_sites;  // hierarchy/hierarchy.h
+                                            // ... to here
 };
-static_assert(sizeof(compile_frame) == 44);
+static_assert(sizeof(compile_frame) == 52);
 
 compile_frame *current_compile_frame();  // null outside a compile

@@ -53,10 +53,22 @@ bool is_pseudo(const committed_code *code) { return code->start == code->end; }
 
 void *pc_word(const char *frame) { return *reinterpret_cast<void *const *>(frame); }
 
-void stand_on(FrameWalk *walk, char *frame, committed_code *code, char *top) {
+// The inlined call to which the code at `pc` belongs. A return address belongs to the call before it.
+const inline_scope *scope_at(const committed_code *code, const void *pc, bool is_return_address) {
+    if (!code || !code->scopes) return nullptr;
+    const uint32_t offset = static_cast<const char *>(pc) - code->start - is_return_address;
+    const scope_map::entry *first = code->scopes->entries, *end = first + code->scopes->n;
+    const auto *next = std::upper_bound(first, end, offset, [](uint32_t offset, const scope_map::entry &e) {
+        return offset < e.code_offset;
+    });
+    return next == first ? nullptr : next[-1].scope;
+}
+
+void stand_on(FrameWalk *walk, char *frame, committed_code *code, char *top, bool is_fault = false) {
     walk->frame = frame;
     walk->code = code;
     walk->top = top;
+    walk->scope = code ? scope_at(code, pc_word(frame), !is_fault) : nullptr;
 }
 
 // Stands on the nearest frame above `address` that one of the two chains leads to.
@@ -70,7 +82,11 @@ void find_above(FrameWalk *walk, const char *address) {
         committed_code *code = code_lookup.find(pc_word(frame));
         if (!code) continue;  // the machine's own code waits: its frame is on the other chain
         char *top = reinterpret_cast<char *>(walk->record->words[1]);
-        return stand_on(walk, frame, code, is_pseudo(code) ? at : top ? top : frame + 4);
+        return stand_on(walk, frame, code,
+                        is_pseudo(code) ? at
+                        : top           ? top
+                                        : frame + 4,
+                        walk->record->previous & LAST_FRAME_HANDLER);
     }
     if (!walk->host) return stand_on(walk, nullptr, nullptr, nullptr);
     stand_on(walk, reinterpret_cast<char *>(&walk->host->registration.mb), nullptr,
@@ -79,6 +95,7 @@ void find_above(FrameWalk *walk, const char *address) {
 
 methodblock *method_of(const FrameWalk &walk) {
     if (!walk.frame) return nullptr;
+    if (walk.scope) return walk.scope->mb;
     return walk.code ? walk.code->mb : static_cast<methodblock *>(pc_word(walk.frame));
 }
 
@@ -112,7 +129,11 @@ VREG void ft_init(ExecEnv *ee, FrameTraverser *t) {
 VREG void ft_copy(const FrameTraverser *source, FrameTraverser *destination) { *destination = *source; }
 
 VREG void ft_prev(FrameTraverser *t) {
-    step_outward(&walk_of(t));
+    FrameWalk &walk = walk_of(t);
+    if (walk.scope)
+        walk.scope = walk.scope->outer;
+    else
+        step_outward(&walk);
     trace_step("prev", walk_of(t));
 }
 
@@ -140,7 +161,7 @@ void *address(Routine *routine) {
 }  // namespace
 
 FrameWalk newest_frame(ExecEnv *ee) {
-    FrameWalk walk = {ee, nullptr, nullptr, nullptr, ee->frame, ee->last_frame};
+    FrameWalk walk = {ee, nullptr, nullptr, nullptr, ee->frame, ee->last_frame, nullptr};
     find_above(&walk, nullptr);
     return walk;
 }
@@ -175,7 +196,9 @@ VREG int fi_set_mode(ExecEnv *ee, int mode) {
 VREG int fi_get_mode(ExecEnv *ee) { return ee->exec_mode; }
 
 VREG int PCinCompiledCode(void *pc, methodblock *mb) {
-    int found = code_lookup.find_mb(pc) == mb;
+    const committed_code *code = code_lookup.find(pc);
+    bool found = code && code->mb == mb;
+    for (const inline_scope *s = scope_at(code, pc, true); s; s = s->outer) found |= s->mb == mb;
     print_rtfile("PCinCompiledCode: pc=%p, mb=%s/%s is %s\n", pc, mb->fb.clazz->name, mb->fb.name,
                  found ? "FOUND" : "NOT FOUND");
     return found;

@@ -1,6 +1,7 @@
 // Position in a stack that mixes interpreted and compiled frames.
 #pragma once
 
+#include "ir/call_site.h"
 #include "runtime/runtime.h"
 
 // What the 32 bytes of a FrameTraverser hold. Older frames lie at higher addresses; the machine's frames and
@@ -12,11 +13,12 @@ struct FrameWalk {
     char *top;             // compiled: esp at that pc; otherwise older frames begin above this address
     HostFrame *host;       // the next ones to come
     LastFrame *record;
+    const inline_scope *scope;  // the inlined method where it stands, 0: the code's own
 };
 static_assert(sizeof(FrameWalk) <= sizeof(FrameTraverser));
 
 FrameWalk newest_frame(ExecEnv *ee);
-void step_outward(FrameWalk *walk);
+void step_outward(FrameWalk *walk);  // to the next frame on the stack; inlined calls have none
 
 // Address of the return address of a compiled frame: what its layout counts from.
 char *frame_bottom(const FrameWalk &walk);

@@ -481,6 +481,12 @@ void emit_branch(const Operation &o, const bbattribute *bb, int next) {
     gen_go_on_in_bb(ia, fall, next);
 }
 
+void emit_guard(const Operation &o, const bbattribute *bb, int next) {
+    jit_assert(bb->n_fwd_entry == 2);
+    gen_cha_patch(o.ia, o.c, bb->fwd_entry[1]);
+    gen_go_on_in_bb(o.ia, bb->fwd_entry[0], next);
+}
+
 void emit_switch(const Operation &o, int next) {
     if (Get_SWITCH_OP(o.c) == SWITCH_OP_TABLE)
         gen_tableswitch(o.ia, o.int1(), next, o.slot);
@@ -538,6 +544,7 @@ void begin_block(inst_attr *ia, const bbattribute *bb) {
     ia->bb_address[bb->bb_id] = ia->pass == 1 ? ia->byte_count : reinterpret_cast<uintptr_t>(ia->CP);
     if (current_sp_offset_ia_md(ia) != bb->initial_sp_offset)
         continue_at_sp_offset(ia, bb->initial_sp_offset);
+    enter_scope(ia, bb->scope);
     BB_reg_initialize(ia, bb->bb_id);
     if ((bb->attr & BBATTR_SET_TRY_REGION_NO) && ia->mb->exception_table_length)
         gen_init_try_region(ia, bb->try_region_no);
@@ -555,7 +562,9 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
         if (Get_REMOVED(o.c)) continue;
         last = o.c;
         print_operation(ia, slot);
-        if (Is_branch_cattr(o.c))
+        if (Get_OPC(o.c) == OPC_CHA_PATCH)
+            emit_guard(o, bb, next);
+        else if (Is_branch_cattr(o.c))
             emit_branch(o, bb, next);
         else if (Get_OPC(o.c) == OPC_SWITCH)
             emit_switch(o, next);

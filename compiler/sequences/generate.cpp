@@ -68,11 +68,13 @@ void reset_lists(inst_attr *ia) {
     ia->class_cache_sites = nullptr;
     ia->store_check_sites = nullptr;
     ia->resolve_sites = nullptr;
+    ia->guarded_calls = nullptr;
     ia->invalid_fop_sites = nullptr;
     ia->datatable = nullptr;
     ia->next_patch = 0;
     ia->links.n = 0;
     reset_throws(ia);
+    reset_scopes(ia);
 }
 
 constexpr struct {
@@ -152,7 +154,7 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->BB_tbl = bbtbl_minfo(minfo);
     ia->CP = ia->scratch;
     ia->pool = pool;
-    ia->patches.pool = ia->links.pool = ia->md.throws.pool = pool;
+    ia->patches.pool = ia->links.pool = ia->md.throws.pool = ia->md.scopes.pool = pool;
     ia->bb_address = wmem_new<uintptr_t>(pool, n_bb);
     ia->bb_bytes = wmem_new<int32_t>(pool, n_bb);
     ia->spill_table = wmem_new<local_spill>(pool, minfo->nlocals);
@@ -226,6 +228,8 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     uint8_t *const entry = invoker + glue_size + BACKPATCH_ENTRY_SIZE;
     shrink_committed_memory(start, std::max(end, entry + LEAST_BODY - 1));
     create_sp(ia, minfo, end - start);  // takes what has just been given back: no gap stays
+    create_scope_map(ia, minfo);
+    create_patch_sites(ia, minfo);
     minfo->actual_code_size = end - start;
     if (mb->exception_table_length)
         set_cf_jit_handlers(minfo, reinterpret_cast<void *const *>(ia->bb_address));

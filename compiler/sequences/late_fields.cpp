@@ -32,6 +32,7 @@ struct late_access {
     int32_t n_words;
     late_value words[2];  // low, high; of a float or double nothing: it is on top of the x87 stack
     int32_t sp_offset;    // below the site's return address
+    const inline_scope *scope;
     bool operator==(const late_access &) const = default;
 };
 
@@ -78,7 +79,8 @@ static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
             NO_REG,
             0,
             {},
-            0};
+            0,
+            ia->md.scope};
 }
 
 static void gen_site(inst_attr *ia, late_access access) {
@@ -196,6 +198,7 @@ static void gen_template(inst_attr *ia, const late_access &a, const late_value &
 
 static void gen_stub(inst_attr *ia, const late_access &a) {
     continue_at_sp_offset(ia, a.sp_offset);
+    enter_scope(ia, a.scope);
     save_for_gate(ia, FIELD_STUB_SAVES);
     _gen_move_gr_i4(ia, EAX, a.index);
     _gen_move_gr_i4(ia, ECX, a.x87_state);

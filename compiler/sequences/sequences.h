@@ -10,6 +10,11 @@
 #include "sequences/operands.h"
 #include "x86/x86.h"
 
+// ================ Guards
+// The end of a block: code that a loaded class may send to `general_bb`.
+void gen_cha_patch(inst_attr *ia, const cattr *c, int general_bb);
+void create_patch_sites(inst_attr *ia, methodinformation *minfo);  // after the second pass
+
 // ================ int and reference
 void gen_move_II(inst_attr *ia, const op_desc &dst, const op_desc &src, bool invalidate);
 void gen_iop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,

@@ -374,7 +374,7 @@ int stack_trace_bb(methodinformation *minfo, bbattribute **bb_table, int bbidx, 
     sim.doubles = doubles;
     sim.block_locals = Is_no_bb_local_tbl_minfo(minfo) ? nullptr : bb->local_var_tbl;
     sim.method_locals = bb_table[0]->local_var_tbl;
-    sim.is_string_class = std::strcmp(minfo->mb->fb.clazz->name, "java/lang/String") == 0;
+    sim.is_string_class = std::strcmp(mb_bbattr(bb)->fb.clazz->name, "java/lang/String") == 0;
 
     print_debugfile_minfo(minfo, "Enter stack trace in Basic Block \n  Stack Top Trace:%d, Int:%d, Fp:%d\n",
                           *trace, *ints, *fps);

@@ -11,7 +11,7 @@ static bool is_placed(const inst_attr *ia, int label) {
     return label < nbb_minfo(ia->minfo) && ia->BB_tbl[label]->attr & BBATTR_MARKED;
 }
 
-static uintptr_t address_of(const inst_attr *ia, int label) {
+uintptr_t address_of_label(const inst_attr *ia, int label) {
     const int n_bb = nbb_minfo(ia->minfo);
     return label < n_bb ? ia->bb_address[label] : ia->links.records[label - n_bb].address;
 }
@@ -30,7 +30,7 @@ void gen_jump_to_label(inst_attr *ia, int cond, int label) {
     print_codefile_ia(ia, "  GOTO target_bb=%d\n", label);
     UnscheduledCode here(ia);
     if (is_placed(ia, label)) {
-        _gen_jcc(ia, cond, ia->pass == 1 ? TARGET_PATCHED_LATER : address_of(ia, label), 2);
+        _gen_jcc(ia, cond, ia->pass == 1 ? TARGET_PATCHED_LATER : address_of_label(ia, label), 2);
         return;
     }
     patch_record &record = next_record(ia);
@@ -65,14 +65,14 @@ void gen_block_address_data(inst_attr *ia, int label) {
 void decide_jump_sizes(inst_attr *ia) {
     print_codefile_ia(ia, "Entering JITbackPatch0 n=%d\n", ia->patches.n);
     for (patch_record &record : ia->patches)
-        record.is_short = record.base != 0 && IS_IMM8(address_of(ia, record.destbb) - record.base);
+        record.is_short = record.base != 0 && IS_IMM8(address_of_label(ia, record.destbb) - record.base);
 }
 
 void patch_jumps(inst_attr *ia) {
     print_codefile_ia(ia, "Entering JITbackPatch n=%d\n", ia->patches.n);
     jit_assert(ia->next_patch == ia->patches.n);
     for (const patch_record &record : ia->patches) {
-        const uintptr_t destination = address_of(ia, record.destbb);
+        const uintptr_t destination = address_of_label(ia, record.destbb);
         const int32_t value = destination - record.base;
         print_codefile_ia(ia, "    cp: 0x%x destbb: %d dest: 0x%x short?: %d\n",
                           unsigned(uintptr_t(record.cp)), record.destbb, unsigned(destination),

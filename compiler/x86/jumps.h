@@ -11,5 +11,6 @@ int negate_jmp_cond(int cond);  // the opposite
 int mirror_jmp_cond(int cond);  // for exchanged operands
 
 // ---- The driver's part
-void decide_jump_sizes(inst_attr *ia);  // between the passes
-void patch_jumps(inst_attr *ia);        // behind the second
+void decide_jump_sizes(inst_attr *ia);                       // between the passes
+void patch_jumps(inst_attr *ia);                             // behind the second
+uintptr_t address_of_label(const inst_attr *ia, int label);  // once all blocks have their place

@@ -7,5 +7,6 @@
 #include "x86/frame.h"
 #include "x86/jumps.h"
 #include "x86/moves.h"
+#include "x86/scope_map.h"
 #include "x86/sp_map.h"
 #include "x86/throws.h"
