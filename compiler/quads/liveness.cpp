@@ -190,7 +190,8 @@ void livevar_handler_prepass(methodinformation *minfo, dfq_attr *dfq, FlowT *flo
     minfo->handler_live_locals = copy_set(minfo->wsid, handler_live, nbits);
 }
 
-// Locals that live across calls deserve a register that calls keep, if there are enough such calls.
+// Locals that live across calls deserve a register that calls keep, if there are enough such calls. Rare ones
+// do not count.
 void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
     const int nbits = eqn->nbits;
     uintptr_t live_across = new_set(minfo->wsid, nbits), live = new_set(minfo->wsid_local, nbits);
@@ -211,7 +212,7 @@ void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
                 const LocalWords m = members_of(minfo, operand);
                 for (int j = m.first; j < m.end(); j++) clear_bit(current, j);
             });
-            if (Is_call_cattr(c)) {
+            if (Is_call_cattr(c) && !(bb->attr2 & BBATTR2_RARE_PATH)) {
                 unite(across, current, nbits);
                 if (!is_empty(across, nbits)) n_calls++, n_calls_in_loops += Is_inloop_bbattr(bb);
             }

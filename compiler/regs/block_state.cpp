@@ -72,16 +72,20 @@ reg_info *state_for(inst_attr *ia, const bbattribute *to) {
 
 // ================ The entry of a loop level
 
+// A rare call stores and brings back what its loop keeps in registers.
 bool holds_calls(const loopattribute *level) {
-    return std::any_of(level->bb_table, level->bb_table + level->n_bb,
-                       [](const bbattribute *bb) { return bb->attr2 & BBATTR2_CALLS; });
+    return std::any_of(level->bb_table, level->bb_table + level->n_bb, [](const bbattribute *bb) {
+        return (bb->attr2 & (BBATTR2_CALLS | BBATTR2_RARE_PATH)) == BBATTR2_CALLS;
+    });
 }
 
 // A product of longs takes eax and edx as a call does, but leaves the x87 stack alone.
 bool needs_empty_fp_stack(const loopattribute *level) {
-    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
+    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
+        if (bb->attr2 & BBATTR2_RARE_PATH) continue;
         for (const cattr *c : operations(bb))
             if (Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL)) return true;
+    }
     return false;
 }
 

@@ -1,5 +1,5 @@
-// run: A
-// run: VORL_COMPILEOPT=NTRIVINLINING A
+// run:
+// run: VORL_COMPILEOPT=NTRIVINLINING
 // Methods that are a constant, a field access or nothing: their calls do what a call would do.
 
 class Accessors {
