@@ -463,7 +463,6 @@ int translate_special(traversal &t, int pc) {
             return length;
         case opc_athrow:
             add_cattr(t, pc, OPC_ATHROW);
-            forbid_inlining(t.mb);
             t.minfo->contents |= CONTENTS_ATHROW;
             t.regions.last_athrow = pc;
             return length;

@@ -7,7 +7,6 @@
 
 #include "bytecode/idioms.h"
 #include "bytecode/traversal.h"
-#include "inline/inline.h"
 #include "machine/link_vector.h"
 
 // While the machine loads classes for us it is not compiling: its hooks may end in assertions that must not
@@ -292,7 +291,6 @@ void translate_invoke(traversal &t, int pc, int index) {
     }
     const bool has_count = opcode == opc_invokeinterface || opcode == opc_invokeinterface_quick;
     c->index2 = args | (has_count ? t.code[pc + 3] << 8 : 0);
-    check_invoke_trivial(t.minfo, c, mb);
     ++t.minfo->n_invoke;
     if (args > t.minfo->max_nargments) t.minfo->max_nargments = args;
     if (is_arraycopy(names)) t.minfo->contents |= CONTENTS_ARRAYCOPY;

@@ -3,6 +3,7 @@
 #include "bytecode/bytecode.h"
 #include "control/compiling.h"
 #include "control/control.h"
+#include "inline/inline.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"
 #include "trace/trace.h"
@@ -19,6 +20,7 @@ static bool analyze(methodinformation *minfo, ExecEnv *ee, int depth) {
     print_debugfile_minfo(minfo, "ANALYSIS: %s %s {%s}\n", mb->fb.name, mb->fb.signature, mb->fb.clazz->name);
     minfo->method_attrib |= MATTR_INLINE_ANALYSIS;
     if (Is_inline_disable_mb(mb) || !JITTraverseNativeCode(minfo, ee, depth)) return false;
+    find_call_sites(minfo, depth);
     if (!Is_inline_disable_mb(mb) && !Is_attr_minfo(minfo, MATTR_NO_OPT_ANALYSIS) && has_foreign_parts(minfo))
         forbid_inlining(mb);
     return true;

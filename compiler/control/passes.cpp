@@ -3,6 +3,7 @@
 #include "bytecode/bytecode.h"
 #include "control/driver.h"
 #include "dump/dump.h"
+#include "inline/inline.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "slots/slots.h"
@@ -11,6 +12,12 @@
 #include "sequences/generate.h"
 
 static bool bytecode_to_blocks(Attempt &a) { return JITTraverseNativeCode(a.minfo, a.ee, 0) != 0; }
+
+static bool list_calls(Attempt &a) {
+    find_call_sites(a.minfo, 0);
+    dump_call_tree(a.minfo, a.minfo->il_file);
+    return true;
+}
 
 static bool optimize_blocks(Attempt &a) { return gencode_optimization(a.minfo) != 0; }
 
@@ -49,6 +56,7 @@ static bool generate_code(Attempt &a) {
 // clang-format off
 static constexpr Pass passes[] = {
     {"blocks",   1,               bytecode_to_blocks},      // bytecode becomes blocks of operations in stack form
+    {"calls",    1,               list_calls},              // calls that may disappear; trivial ones are marked
     {"optimize", 2,               optimize_blocks, true},   // inlining, loops, analyses of the stack form
     {"stack",    3,               simulate_operand_stack},  // every word of the operand stack gets a place
     {"expand",   3,               expand_operations},       // checks, argument copies, dispatch become operations

@@ -7,6 +7,7 @@
 //   texts.cpp     the text of each operation
 //   listings.cpp  all operations of a method; bit vectors, renumbering
 //   method.cpp    the method's record, blocks, order, loops, subroutines
+//   inlining.cpp  calls, the plan of the inliner
 //   check.cpp     the form's invariants
 //   step.cpp      all of this after a step of an optimiser
 //   faults.cpp    faults for tests
@@ -45,6 +46,12 @@ void dump_loop_table(loopinformation *const *table, int n, const methodinformati
 
 // Names of the bits of the method block's compile-status word, each with a blank behind it.
 void dump_compile_status(const methodblock *mb, FILE *stream);
+
+// ---- Calls and inlining
+void dump_mlist_node(const mlist *site, bool detail, FILE *stream);
+void dump_mlist(const mlist *first, FILE *stream);
+void dump_inline_plan(const dins *first, FILE *stream);
+void dump_call_tree(const methodinformation *minfo, FILE *stream);  // the method with its direct callees
 
 // ---- Invariants; a broken one fails an assertion
 void check_ncode_minfo(const methodinformation *minfo);  // n_code is the sum over the reachable blocks

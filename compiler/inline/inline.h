@@ -9,10 +9,31 @@
 #include "ir/method.h"
 #include "ir/method_status.h"
 
+void init_inlining_limits();  // at start-up
 void set_triv_method_types(ClassClass *cb);
 
-// Marks an invocation whose callee is trivial: its operations will take the place of the call.
-void check_invoke_trivial(const methodinformation *minfo, cattr *invoke, methodblock *callee);
+// Fills the method's `callee_list` and marks the invocations of trivial methods. Needs the blocks of pass 1.
+// `depth`: 0, or how deep the method lies among callees that are being analysed.
+void find_call_sites(methodinformation *minfo, int depth);
+// Notes in an analysed callee's record that `caller` calls it.
+void add_caller_minfo(methodinformation *caller, methodinformation *callee, bbattribute *bb, int bcidx);
+
+inline methodblock *callee_mb(const mlist *site) {  // null: not resolved
+    switch (target_kind(site)) {
+        case CALL_TO_METHOD:
+            return site->mb;
+        case CALL_TO_ANALYSED:
+            return site->minfo->mb;
+        default:
+            return nullptr;
+    }
+}
+
+// True when the method, and all that it reaches, never looks at its callers: then nobody misses its frame.
+// Verdicts stay with the method blocks.
+bool check_security_manager_mb(ExecEnv *ee, methodblock *mb, int depth);
+bool check_security_manager_callees(ExecEnv *ee, methodblock *mb, const mlist *callees, int depth);
+bool check_security_manager_native(methodblock *mb);
 
 // What the body of a trivial method reads, writes or gives. Kinds are the letters of signatures: I (for all
 // that an int holds), J, F, D, L.

@@ -62,8 +62,8 @@ struct mlist {
     uint8_t *code_for_args;       // for each argument the opcode that stores it
     parameter_info *parameters;   // null: no arguments, or not looked at
     argument_place *conversions;  // null: every argument is stored into a local of its own
-    int32_t bcidx;                // the invocation within its block
-    int32_t bbidx;
+    struct bbattribute *bb;
+    int32_t bcidx;  // the invocation within its block
 };
 
 enum CallSiteBits : uint32_t {
@@ -93,6 +93,7 @@ enum InliningKind {
 };
 
 inline int target_kind(const mlist *site) { return site->attr & CALL_TARGET; }
+inline bool Is_inlinable_mlist(const mlist *site) { return site->attr & CALL_INLINABLE; }
 inline InliningKind inlining_kind(const mlist *site) {
     return static_cast<InliningKind>((site->attr & CALL_INLINING_KIND) >> 24);
 }
@@ -103,7 +104,7 @@ inline void set_inlining_kind(mlist *site, InliningKind kind) {
 // The calls of one block whose bodies are pasted into it, first call first.
 struct dins {
     dins *next;
-    int32_t bbidx;
+    struct bbattribute *bb;
     int32_t n_code;                      // records that the block grows by, at most
     uint16_t max_nlocals, max_maxstack;  // of the callees
     mlist *sites;

@@ -89,7 +89,7 @@ struct methodinformation {
     int32_t n_invoke_rec;
     int32_t n_syncpairs;
     mlist *callee_list;
-    void *caller_list;
+    mlist *caller_list;  // in the record of an analysed callee: who calls it, CALL_TO_ANALYSED
     int32_t n_args;
     uint8_t *code_for_args;  // for each of them the opcode that stores it
     uint32_t *defined_args;  // bit vector: arguments that the method writes

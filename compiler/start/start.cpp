@@ -11,6 +11,7 @@
 #include <cstring>
 
 #include "hierarchy/hierarchy.h"
+#include "inline/inline.h"
 #include "ir/options.h"
 #include "ir/processor.h"
 #include "memory/code.h"
@@ -103,6 +104,7 @@ extern "C" int java_lang_Compiler_start(void **vector) {
     select_pc_lookup();
     init_jit_memory();
     cha_init_lock();
+    init_inlining_limits();
     set_up_loaded_classes();
     unwind_stack = option_word_b & B_UNWIND_STACK;
     install_hooks(vector);

@@ -270,6 +270,7 @@ class CodeWriter {
         compile_frame frame{};
         frame.frame_info = frame_info();
         frame.sp_map = pack_map();
+        frame.scopes = scopes;
         void *outer = ee->compile_frames;
         ee->compile_frames = &frame;
         register_committed_code(new committed_code{}, mb, start, start + SIZE - 1);
@@ -280,6 +281,7 @@ class CodeWriter {
     }
 
     int depth = 0;  // of esp below the return address
+    const scope_map *scopes = nullptr;
 
   private:
     static constexpr int SIZE = 1024;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "ir/call_site.h"
 #include "tests/unit/compiled_code.h"
 
 namespace {
@@ -36,11 +37,41 @@ std::vector<const methodblock *> walk(ExecEnv *ee) {
     return methods;
 }
 
-enum Kind { INTERPRETED, COMPILED, COMPILED_LARGE, COMPILING, KINDS };
+enum Kind { INTERPRETED, COMPILED, COMPILED_LARGE, INLINED, COMPILING, KINDS };
 
 uint8_t bytecode[1];
 
+// Compiled code whose call stands in "inner", which "middle" calls; both were inlined. What stands before and
+// behind the call belongs to others.
+Method *add_inlining_frame(Method *callee) {
+    Method *m = make_method("compiled", "()V");
+    auto *middle = new inline_scope{make_method("middle", "()V"), nullptr};
+    auto *inner = new inline_scope{make_method("inner", "()V"), middle};
+    struct Map {
+        scope_map first;
+        scope_map::entry more[2];
+    };
+    auto *map = new Map{};
+    CodeWriter code;
+    code.entry(m);
+    const uint8_t *start = code.here();
+    code.open_frame(m, 0x08, 3);
+    const uint8_t *call = code.here();
+    code.call_method(callee);
+    const uint8_t *behind = code.here();
+    code.close_frame();
+    code.scopes = &map->first;
+    code.install(m);
+    const auto offset = [m](const uint8_t *at) { return uint32_t(at - static_cast<uint8_t *>(m->invoker)); };
+    map->first.n = 3;
+    map->first.entries[0] = {offset(start), middle};
+    map->more[0] = {offset(call), inner};
+    map->more[1] = {offset(behind), nullptr};
+    return m;
+}
+
 Method *add_frame(Kind kind, Method *callee) {
+    if (kind == INLINED) return add_inlining_frame(callee);
     if (kind == COMPILED || kind == COMPILED_LARGE) {
         Method *m = make_method("compiled", "()V");
         CodeWriter code;
@@ -89,8 +120,9 @@ void test_order(ExecEnv *ee, const std::vector<Kind> &kinds) {
     for (Kind kind : kinds) {
         callee = add_frame(kind, callee);
         if (kind == COMPILING) expected.push_back("compiling");
+        if (kind == INLINED) expected.insert(expected.end(), {"inner", "middle"});
         expected.push_back(callee->fb.name);
-        name += "iclw"[kind];
+        name += "iclsw"[kind];
     }
     call_method(ee, callee, {});
     CHECK_CASE(seen == expected, name.c_str());

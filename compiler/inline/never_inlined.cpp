@@ -1,0 +1,79 @@
+// Methods of the class library that stay calls: others look for their frames or replace them.
+
+#include <cstring>
+
+#include "inline/callees.h"
+
+static constexpr struct {
+    const char *class_name, *name, *signature;
+} never_inlined[] = {
+    {"java/applet/Applet", "init", "()V"},
+    {"java/applet/Applet", "start", "()V"},
+    {"java/applet/Applet", "stop", "()V"},
+    {"java/awt/AWTEventMulticaster", "remove", "(Ljava/util/EventListener;)Ljava/util/EventListener;"},
+    {"java/awt/Color", "getRGB", "()I"},
+    {"java/awt/Color", "brighter", "()Ljava/awt/Color;"},
+    {"java/awt/Color", "darker", "()Ljava/awt/Color;"},
+    {"java/awt/Dialog", "show", "()V"},
+    {"java/awt/Frame", "remove", "(Ljava/awt/MenuComponent;)V"},
+    {"java/awt/Frame", "setMenuBar", "(Ljava/awt/MenuBar;)V"},
+    {"java/awt/Frame", "setTitle", "(Ljava/lang/String;)V"},
+    {"java/awt/image/ImageFilter", "getFilterInstance",
+     "(Ljava/awt/image/ImageConsumer;)Ljava/awt/image/ImageFilter;"},
+    {"java/awt/Menu", "addNotify", "()V"},
+    {"java/awt/TextComponent", "eventEnabled", "(Ljava/awt/AWTEvent;)Z"},
+    {"java/awt/Window", "processWindowEvent", "(Ljava/awt/event/WindowEvent;)V"},
+    {"java/awt/Window", "show", "()V"},
+    {"java/awt/Window", "toFront", "()V"},
+    {"java/io/DataOutputStream", "flush", "()V"},
+    {"java/io/File", "canRead", "()Z"},
+    {"java/io/File", "exists", "()Z"},
+    {"java/io/File", "isDirectory", "()Z"},
+    {"java/io/File", "getAbsolutePath", "()Ljava/lang/String;"},
+    {"java/io/File", "getParent", "()Ljava/lang/String;"},
+    {"java/io/File", "getPath", "()Ljava/lang/String;"},
+    {"java/io/File", "getName", "()Ljava/lang/String;"},
+    {"java/io/File", "length", "()J"},
+    {"java/io/File", "list", "()[Ljava/lang/String;"},
+    {"java/io/File", "mkdir", "()Z"},
+    {"java/io/ObjectInputStream", "resolveClass", "(Ljava/io/ObjectStreamClass;)Ljava/lang/Class;"},
+    {"java/io/PrintStream", "println", "()V"},
+    {"java/io/PrintStream", "println", "(Ljava/lang/String;)V"},
+    {"java/lang/Thread", "interrupt", "()V"},
+    {"java/lang/Throwable", "getMessage", "()Ljava/lang/String;"},
+    {"java/lang/Throwable", "printStackTrace", "()V"},
+    {"java/lang/Throwable", "printStackTrace", "(Ljava/io/PrintStream;)V"},
+    {"java/lang/Throwable", "toString", "()Ljava/lang/String;"},
+    {"java/net/Socket", "close", "()V"},
+    {"java/net/Socket", "getInetAddress", "()Ljava/net/InetAddress;"},
+    {"java/net/Socket", "getInputStream", "()Ljava/io/InputStream;"},
+    {"java/net/Socket", "getOutputStream", "()Ljava/io/OutputStream;"},
+    {"java/net/Socket", "setTcpNoDelay", "(Z)V"},
+    {"java/util/Data", "toString", "()Ljava/lang/String;"},
+    {"java/util/Hashtable", "get", "(Ljava/lang/Object;)Ljava/lang/Object;"},
+    {"java/util/Hashtable", "keys", "()Ljava/util/Enumeration;"},
+    {"java/util/Hashtable", "remove", "(Ljava/lang/Object;)Ljava/lang/Object;"},
+    {"java/util/Hashtable", "put", "(Ljava/lang/Object;Ljava/lang/Object;)Ljava/lang/Object;"},
+    {"java/util/Properties", "load", "(Ljava/io/InputStream;)V"},
+    {"java/util/Vector", "clone", "()Ljava/lang/Object;"},
+    {"sun/awt/windows/WWindowPeer", "setResizable", "(Z)V"},
+    {"sun/tools/java/Environment", "resolveName", "(Lsun/tools/java/Identifier;)Lsun/tools/java/Identifier;"},
+    {"sun/tools/java/Type", "getArgumentTypes", "()[Lsun/tools/java/Type;"},
+    {"sun/tools/java/Type", "getClassName", "()Lsun/tools/java/Identifier;"},
+    {"sun/tools/java/Type", "getElementType", "()Lsun/tools/java/Type;"},
+    {"sun/tools/java/Type", "getReturnType", "()Lsun/tools/java/Type;"},
+    {"sun/tools/tree/Expression", "precedence", "()I"},
+    {"sun/tools/tree/Expression", "order", "()Lsun/tools/tree/Expression;"},
+};
+
+bool check_not_inline_table(methodblock *mb) {
+    if (Is_inline_disable_mb(mb)) return false;
+    for (const auto &row : never_inlined) {
+        if (std::strcmp(row.name, mb->fb.name) || std::strcmp(row.class_name, mb->fb.clazz->name) ||
+            std::strcmp(row.signature, mb->fb.signature))
+            continue;
+        forbid_inlining(mb);
+        return false;
+    }
+    return true;
+}
