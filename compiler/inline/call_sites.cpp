@@ -121,7 +121,7 @@ static void check_invoke_inlinable(const methodinformation *minfo, cattr *invoke
     if (callee->fb.access & ACC_SYNCHRONIZED) site->attr |= CALL_SYNCHRONIZED;
     if (callee == minfo->mb) return;
     if (is_expanded(minfo, invoke, callee)) {
-        invoke->attr |= CATTR_TRIVIAL_CALL;
+        invoke->attr |= CATTR_TRIVIAL_CALLEE;
         site->attr = (site->attr & ~CALL_INLINING_MARKS) | CALL_TRIVIAL;
         callee->compile_status |= MBSTATUS_INLINABLE | MBSTATUS_SECURITY_SAFE;
     } else if (!(site->attr & CALL_VIRTUAL)) {

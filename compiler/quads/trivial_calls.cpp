@@ -126,7 +126,7 @@ bool expand_trivial_call(Expansion &x) {
     cattr *call = x.c;
     auto *callee = static_cast<methodblock *>(call->resolved);
     trivial_body body;
-    if (!(call->attr & CATTR_TRIVIAL_CALL) || !check_triv_method_inline(vm.current_ee(), callee, &body))
+    if (!(call->attr & CATTR_TRIVIAL_CALLEE) || !check_triv_method_inline(vm.current_ee(), callee, &body))
         return false;
     TrivialCall t{x,
                   call,

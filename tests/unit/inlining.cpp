@@ -99,7 +99,7 @@ void calls(ExecEnv *ee) {
         CHECK_CASE(site && (site->attr & ~CALL_TARGET) == row.marks, row.callee);
         const cattr *c = site ? site->bb->code[site->bcidx] : nullptr;
         CHECK_CASE(c && c->resolved == callee_mb(site), row.callee);
-        CHECK_CASE(c && !(c->attr & CATTR_TRIVIAL_CALL) == !(row.marks & CALL_TRIVIAL), row.callee);
+        CHECK_CASE(c && !(c->attr & CATTR_TRIVIAL_CALLEE) == !(row.marks & CALL_TRIVIAL), row.callee);
     }
     for (const mlist *site = compile.minfo.callee_list; site && site->next; site = site->next) {
         const int bb = site->bb->bb_id, before = site->next->bb->bb_id;
