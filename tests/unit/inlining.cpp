@@ -87,7 +87,7 @@ void calls(ExecEnv *ee) {
         {"plain", CALL_INLINABLE | CALL_STATIC},
         {"raises", CALL_INLINABLE | CALL_STATIC},
         {"catches", CALL_STATIC},
-        {"locks", CALL_INLINABLE | CALL_SYNCHRONIZED},
+        {"locks", CALL_INLINABLE | CALL_VIRTUAL | CALL_SYNCHRONIZED},
         {"getter", CALL_TRIVIAL},
         {"single", CALL_INLINABLE | CALL_VIRTUAL},
         {"overridden", 0},
