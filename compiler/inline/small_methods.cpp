@@ -41,7 +41,7 @@ bool check_empty_method(ExecEnv *ee, methodblock *mb) {
     if (type == TRIVIAL_NOT) {
         if (!is_useless(mb)) return false;
     } else if (type < TRIVIAL_DELEGATES) {
-        mark(mb, MBSTATUS_USEFUL | (type >= TRIVIAL_GETSTATIC ? MBSTATUS_CP_ACCESS : 0));
+        mark(mb, MBSTATUS_USEFUL | (type >= TRIVIAL_GETSTATIC ? uint32_t{MBSTATUS_CP_ACCESS} : 0));
     } else {
         mark(mb, MBSTATUS_CP_ACCESS);
         if (is_useful(mb)) return false;

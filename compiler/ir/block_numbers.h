@@ -63,7 +63,6 @@ void for_each_block_number(methodinformation *minfo, Visit visit) {
             for_each_number_in_level(loop->inner[level], visit);
         for_each_number_in_level(loop->outer, visit);
     }
-    for (mlist *site = minfo->callee_list; site; site = site->next) visit(site->bbidx);
     // Start and end of an exception range are only compared with each other.
     const methodblock *mb = minfo->mb;
     for (int i = 0; i < mb->exception_table_length; ++i)

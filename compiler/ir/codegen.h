@@ -252,10 +252,10 @@ struct cs_record {
     uint32_t len;
     uint8_t code[32];
     int32_t patch_pos;  // bytes from the end of the code back to a displacement that a throw record waits for
-    int32_t throw_index;  // that throw record, -1 = none
-    sp_entry *sp_node;    // change of esp that waits for the instruction's place, or 0
-    int32_t count;        // number of the instruction since the buffer was empty
-    char *text;           // its listing, LISTING_TEXT bytes; null when nobody reads it
+    int32_t throw_index;     // that throw record, -1 = none
+    sp_entry *sp_node;       // change of esp that waits for the instruction's place, or 0
+    int32_t count;           // number of the instruction since the buffer was empty
+    char *text;              // its listing, LISTING_TEXT bytes; null when nobody reads it
     const cattr *operation;  // whose code begins here, for the MAP channel; or 0
 };
 

@@ -105,7 +105,7 @@ struct methodinformation {
     uint16_t *fp_local_map;
     uint8_t after_bb_straightening;
     void *array_types;  // of locals, for copies of arrays; null when there are none: slots/array_types.cpp
-    void *dfq;  // what the quadruple passes share
+    void *dfq;          // what the quadruple passes share
 
     // ---- liveness: one word, or a vector for more members
     uintptr_t handler_live_locals;  // at the entry of any handler

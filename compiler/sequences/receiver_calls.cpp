@@ -51,7 +51,8 @@ void gen_invokevirtualobject_call(inst_attr *ia, int table, int method, const me
     _gen_test_mm_i4(ia, EAX, offsetof(Object, lock), LOCK_IS_ARRAY);
     const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE, true);
     _gen_move_gr_mem(ia, method, table, 0, 0, 4 * callee->fb.u.offset + 4, SZ_DWORD, SEG_NONE);
-    remember(ia, &ia->virtualobject_calls, {nullptr, {is_array, {}}, nullptr, callee, method, table, 0, nullptr});
+    remember(ia, &ia->virtualobject_calls,
+             {nullptr, {is_array, {}}, nullptr, callee, method, table, 0, nullptr});
     gen_call_through(ia, method);
 }
 
@@ -88,7 +89,8 @@ void gen_interface_call(inst_attr *ia, int work1, int work2, const methodblock *
     const ForwardJump is_another = gen_jcc_forward(ia, JMP_NE, true);
     load(method, method, FIRST + offsetof(interfaceentry, slots));
     gen_load_implementation(ia, method, table, callee);
-    remember(ia, &ia->interface_calls, {nullptr, {has_none, is_another}, nullptr, callee, method, table, 0, nullptr});
+    remember(ia, &ia->interface_calls,
+             {nullptr, {has_none, is_another}, nullptr, callee, method, table, 0, nullptr});
     gen_call_through(ia, method);
 }
 

@@ -152,9 +152,15 @@ void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_de
         const ForwardJump is_other = gen_jcc_forward(ia, JMP_NE, true);
         gen_land_here(ia, takes_all);
         gen_land_here(ia, is_null);
-        *site = {
-            ia->store_check_sites,      object, clazz, is_array, is_other, ia->CP, encode_hw_fp_stack(ia),
-            current_sp_offset_ia_md(ia), ia->md.scope};
+        *site = {ia->store_check_sites,
+                 object,
+                 clazz,
+                 is_array,
+                 is_other,
+                 ia->CP,
+                 encode_hw_fp_stack(ia),
+                 current_sp_offset_ia_md(ia),
+                 ia->md.scope};
         ia->store_check_sites = site;
     }
     discard(ia, table);

@@ -100,7 +100,7 @@ static void find_subroutines(methodinformation *minfo) {
 // Calls in blocks that nothing reaches any more need no decision.
 static void drop_lost_calls(methodinformation *minfo) {
     for (mlist **site = &minfo->callee_list; *site;) {
-        if (Is_unreach_bbattr(minfo->bb_table[(*site)->bbidx]))
+        if (Is_unreach_bbattr((*site)->bb))
             *site = (*site)->next;
         else
             site = &(*site)->next;
