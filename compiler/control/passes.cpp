@@ -56,7 +56,7 @@ static bool generate_code(Attempt &a) {
 // clang-format off
 static constexpr Pass passes[] = {
     {"blocks",   1,               bytecode_to_blocks},      // bytecode becomes blocks of operations in stack form
-    {"calls",    1,               list_calls},              // calls that may disappear; trivial ones are marked
+    {"calls",    2,               list_calls},              // calls that may disappear; trivial ones are marked
     {"optimize", 2,               optimize_blocks, true},   // inlining, loops, analyses of the stack form
     {"stack",    3,               simulate_operand_stack},  // every word of the operand stack gets a place
     {"expand",   3,               expand_operations},       // checks, argument copies, dispatch become operations

@@ -99,7 +99,8 @@ struct TrivialCall {
         (is_fp(body.kind) ? value.fps : value.ints) += body.kind == 'J' ? 2 : 1;
         if (body.kind == 'D') x.minfo->double_vector[value.fps] = 1;
         write(typed(OPC_IGETFIELD, body.kind), receiver, value, body.field);
-        write(static_cast<Opcode>(body.conversion), value, result);
+        cattr *c = write(static_cast<Opcode>(body.conversion), value, result);
+        c->index = body.conversion == OPC_F2I ? OP_F2I : body.conversion == OPC_D2L ? OP_D2L : OP_NONE;
     }
 };
 

@@ -89,7 +89,7 @@ static void clear_rare_path(methodinformation *minfo, bbattribute *bb) {
 
 // The branch goes, and takes its operands from the operand stack. The successors tell where the block goes.
 static void drop_branch(const methodinformation *minfo, cattr *branch) {
-    if (Is_quadruple_minfo(minfo)) return remove_record(branch);
+    if (Is_quadruple_minfo(minfo) || Get_OPC(branch) == OPC_CHA_PATCH) return remove_record(branch);
     const int n_words = stack_words(opcode_table[Get_OPC(branch)].pops), pc = branch->bytecode_index;
     jit_assert(n_words == 1 || n_words == 2);
     *branch = {};

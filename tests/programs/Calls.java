@@ -1,4 +1,4 @@
-// compiles: \[Calls 32
+// compiles: \[Calls 28
 /**
  * Which method a call reaches: virtual, super, private, static, interface; arguments and results of every
  * type.

@@ -173,9 +173,10 @@ inline const cp_item *referred(Frame &f, const cattr *c, int index, int tags) {
 template <typename T>
 T *field_place(Frame &f, const cattr *c) {
     const bool is_static_access = opc_within(c, OPC_IGETSTATIC, OPC_APUTSTATIC);
-    const cp_item *entry = referred(f, c, is_static_access ? c->index : c->op1, 1 << CONSTANT_Fieldref);
-    if (!entry) return nullptr;
-    fieldblock *fb = entry->fb;
+    const int index = is_static_access ? c->index : c->op1;
+    const cp_item *entry = index ? referred(f, c, index, 1 << CONSTANT_Fieldref) : nullptr;
+    if (index && !entry) return nullptr;
+    const auto *fb = index ? entry->fb : static_cast<const fieldblock *>(c->resolved);
     if (!is_static_access) {
         Object *object = read_object(f, c, source(c, 0));
         jit_assert(object);
@@ -183,7 +184,8 @@ T *field_place(Frame &f, const cattr *c) {
     }
     if (Is_UnResolve(c) && !host::init_class(fb->clazz, f.ee)) return nullptr;
     jit_assert(is_initialized(fb->clazz) || fb->clazz->initializing);
-    return static_cast<T *>(sizeof(T) == 8 ? fb->u.static_address : &fb->u.static_value);
+    if (sizeof(T) == 8) return static_cast<T *>(fb->u.static_address);
+    return const_cast<T *>(reinterpret_cast<const T *>(&fb->u.static_value));
 }
 
 template <typename T>
