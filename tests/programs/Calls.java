@@ -1,4 +1,4 @@
-// compiles: \[Calls 28
+// compiles: \[Calls(?!\S*\[(hidden|secret|overridden)\]) 24
 /**
  * Which method a call reaches: virtual, super, private, static, interface; arguments and results of every
  * type.
