@@ -5,6 +5,7 @@
 #include "bytecode/bytecode.h"
 #include "dump/dump.h"
 #include "memory/pool.h"
+#include "quads/chains/chains.h"
 #include "quads/passes.h"
 #include "regs/regs.h"
 #include "stack/stack.h"
@@ -64,10 +65,22 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
     if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE))
         if (int failure = optimize(m, dfq)) return failure;
 
+    const bool chains = !Is_attr_minfo(m, MATTR_NO_OPTIMIZE) && !is_set(m, A_NDATAFLOW) &&
+                        is_set(m, B_QUD_DU) && !is_set(m, B_NQUD_DU);
+    if (chains) {
+        build_chains(m);
+        step(m, "useless operations", drop_useless(m, dfq));
+        if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+    }
+
     m->method_attrib &= ~MATTR_NO_LIVEVAR;
     step(m, "live locals",
          dataflow_Q_livevar(m, dfq));  // a method too large for the analysis goes on without it
     step(m, "local copies", remove_local_copies(m));
+    if (chains) {
+        build_chains(m);
+        step(m, "register wishes", pass_register_wishes(m));
+    }
     if (step(m, "throw paths", dataflow_athrow(m, dfq)) == 1) return 27;
     m->method_attrib |= MATTR_ATHROW_DONE;
     if (step(m, "tables of locals", Generate_Q_Lvar_Tbl(m)) == 1) return 30;
