@@ -294,10 +294,10 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 
 // ================ The choice
 
-// An operand in memory costs no more than one in a register: array lengths, and what the x87 unit adds or
-// multiplies.
+// An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
+// unit adds or multiplies.
 bool is_cheap(const exprtable_entry &e) {
-    if (e.opc == OPC_ARRAYLENGTH) return true;
+    if (e.opc == OPC_ARRAYLENGTH || e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return true;
     const bool takes_long = e.subop == OP_DIV || e.subop > OP_MIN;
     return is_fp_type(e.type) &&
            !((e.opc == OPC_FOP2 || e.opc == OPC_DOP2 || e.opc == OPC_FOP1 || e.opc == OPC_DOP1) &&
