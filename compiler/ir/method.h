@@ -10,6 +10,7 @@
 struct wpc;  // work pool, memory/pool.h
 struct committed_memory;
 struct rejit_list;
+struct const_table;  // quads/constants.h
 
 // A jsr subroutine.
 struct jsrinformation {
@@ -106,6 +107,8 @@ struct methodinformation {
     uint8_t after_bb_straightening;
     void *array_types;  // of locals, for copies of arrays; null when there are none: slots/array_types.cpp
     void *dfq;          // what the quadruple passes share
+    const_table *pool_constants;  // float, long and double constants of the constant pools
+    const_table *new_constants;   // ... and those that folding has made
 
     // ---- liveness: one word, or a vector for more members
     uintptr_t handler_live_locals;  // at the entry of any handler

@@ -91,7 +91,6 @@ inline bool is_local_dunit(const dunit *p) { return Get_memclass_dunit(p) == MC_
 inline bool is_literal(MemClass memclass) { return memclass >= MC_POS_LITERAL && memclass <= MC_IMM_LITERAL; }
 inline bool is_literal(const dunit *p) { return is_literal(Get_memclass_dunit(p)); }
 
-
 // The locals that an operand covers: none, one, or two for a long or double.
 struct LocalWords {
     int first, n;
@@ -99,9 +98,17 @@ struct LocalWords {
     bool has(int local) const { return first <= local && local < end(); }
     bool overlap(LocalWords other) const { return first < other.end() && other.first < end(); }
 };
-inline LocalWords words_of(const dunit *p) {
-    if (!is_local_dunit(p)) return {0, 0};
-    return {data_dunit(p), 1 + IS_2WORD(Get_type_dunit(p))};
+inline LocalWords words_of(const unit &u) {
+    if (Get_memclass(u) != MC_LOCAL) return {0, 0};
+    return {u.d.data, 1 + IS_2WORD(Get_type(u))};
+}
+inline LocalWords words_of(const dunit *p) { return words_of(p->u); }
+// An operation cannot write one word of a source while it still reads the other.
+inline bool overlap_shifted(LocalWords a, LocalWords b) { return a.first != b.first && a.overlap(b); }
+// `b` reads what `a`, a local, holds.
+inline bool is_same_value(const dunit *a, const dunit *b) {
+    return is_local_dunit(b) && data_dunit(a) == data_dunit(b) &&
+           is_fp_type(Get_type_dunit(a)) == is_fp_type(Get_type_dunit(b)) && words_of(a).n == words_of(b).n;
 }
 
 inline void set_memclass(unit &u, MemClass memclass) { u.tag = (u.tag & ~TAG_MEMCLASS) | memclass; }

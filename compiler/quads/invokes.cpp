@@ -73,10 +73,10 @@ static int integer_argument_words(const cattr *c) {
 static bool is_removable(const methodblock *callee) {
     const ClassClass *cb = callee->fb.clazz;
     if (!(cb->access & ACC_FINAL) || std::strncmp(cb->name, "java/lang/String", 16) != 0) return false;
-    const char *name = callee->fb.name;
-    if (std::strcmp(name, "<init>") == 0)
-        return std::strcmp(callee->fb.signature, "(Ljava/lang/StringBuffer;)V") == 0;
-    return std::strcmp(name, "toString") == 0 || std::strcmp(name, "indexOf") == 0;
+    const char *name = callee->fb.name, *signature = callee->fb.signature;
+    if (std::strcmp(name, "<init>") == 0) return std::strcmp(signature, "(Ljava/lang/StringBuffer;)V") == 0;
+    // The search for another string refuses null.
+    return std::strcmp(name, "toString") == 0 || (std::strcmp(name, "indexOf") == 0 && signature[1] == 'I');
 }
 
 void expand_invoke(Expansion &x) {

@@ -10,44 +10,11 @@
 #include "ir/method_status.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
+#include "quads/live_locals.h"
 #include "quads/passes.h"
 #include "trace/trace.h"
 
 namespace {
-
-// The members that an operand covers.
-LocalWords members_of(const methodinformation *minfo, const dunit *operand) {
-    const QuadType type = Get_type_dunit(operand);
-    if (Get_memclass_dunit(operand) != MC_ARGUMENT || is_fp_type(type)) {
-        jit_assert(words_of(operand).end() <= minfo->nlocals);
-        return words_of(operand);
-    }
-    const int number = operand->u.d.data_pair.first;
-    if (number >= N_PASSED_INT_REG) return {0, 0};
-    return {minfo->nlocals + number, std::min(1 + IS_2WORD(type), N_PASSED_INT_REG - number)};
-}
-
-// Operands in the order in which they are undone from the end of the operation: the destination first.
-template <typename Visit>
-void for_each_operand_backward(cattr *c, Visit visit) {
-    visit(dest_cattr(c), true);
-    switch (Get_UD_FORM(c)) {
-        case 1:
-            visit(src1_cattr(c), false);
-            break;
-        case 2:
-            visit(src2_cattr(c), false);
-            visit(src1_cattr(c), false);
-            break;
-        case QF_LIST:
-            jit_assert(srcs_cattr(c) != 0);
-            for (qoperand *node = srcs_cattr(c); node; node = node->next) visit(src_srcs(node), false);
-    }
-}
-
-void unite(uint32_t *to, const uint32_t *from, int nbits) {
-    for (int i = 0; i < bit_words(nbits); i++) to[i] |= from[i];
-}
 
 char flavour(int nbits) { return nbits <= 32 ? 'B' : 'V'; }
 
@@ -91,6 +58,8 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
         auto use = [&](const uint32_t *set) {
             for (int i = 0; i < words; i++) gen[i] |= set[i], kill[i] &= ~set[i];
         };
+        bb->attr &= ~BBATTR_DOUBLE_EXP;
+        bb->attr2 &= ~BBATTR2_CALLS;
         for (int i = bb->n_code - 1; i >= 0; i--) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
@@ -130,18 +99,6 @@ void mark_operands(const methodinformation *minfo, cattr *c, uint32_t *live) {
     });
 }
 
-void mark_last_uses(const methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb, uint32_t *live,
-                    int nbits) {
-    for (int i = bb->n_code - 1; i >= 0; i--) {
-        cattr *c = bb->code[i];
-        if (Get_REMOVED(c)) continue;
-        if (Get_OPC(c) == OPC_JSR) unite(live, set_of(dfq->jsr_live, nbits), nbits);
-        if (Is_ret_cattr(c)) std::fill(live, live + bit_words(nbits), ~0u);
-        mark_operands(minfo, c, live);
-        if (Is_intry_bbattr(bb) && may_raise(c)) unite(live, set_of(dfq->handler_live, nbits), nbits);
-    }
-}
-
 int LiveVar_Q_Final_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
     const int nbits = eqn->nbits;
     print_debugfile_minfo(minfo, "Entering LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
@@ -152,7 +109,8 @@ int LiveVar_Q_Final_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, 
         bb->entry_live_locals = copy_set(minfo->wsid, set_of(flow[id_bbattr(bb)].in, nbits), nbits);
         bb->exit_live_locals = copy_set(minfo->wsid, out, nbits);
         std::copy(out, out + bit_words(nbits), set_of(live, nbits));
-        mark_last_uses(minfo, static_cast<dfq_attr *>(pass), bb, set_of(live, nbits), nbits);
+        walk_backward(minfo, static_cast<dfq_attr *>(pass), bb, set_of(live, nbits),
+                      [&](int i) { mark_operands(minfo, bb->code[i], set_of(live, nbits)); });
     }
     print_debugfile_minfo(minfo, "Leaving LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
     return 0;
@@ -192,8 +150,7 @@ void livevar_handler_prepass(methodinformation *minfo, dfq_attr *dfq, FlowT *flo
 
 // Locals that live across calls deserve a register that calls keep, if there are enough such calls. Rare ones
 // do not count.
-void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
-    const int nbits = eqn->nbits;
+void livevar_over_invocations(methodinformation *minfo, int nbits) {
     uintptr_t live_across = new_set(minfo->wsid, nbits), live = new_set(minfo->wsid_local, nbits);
     const uintptr_t empty = new_set(minfo->wsid, nbits);
     uint32_t *across = set_of(live_across, nbits), *current = set_of(live, nbits);
@@ -232,19 +189,14 @@ void livevar_over_invocations(methodinformation *minfo, const EqnT *eqn) {
 
 }  // namespace
 
-int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq) {
+int solve_live_locals(methodinformation *minfo, dfq_attr *dfq, FlowRoutine final) {
     jit_assert(Is_quadruple_minfo(minfo));
-    jit_assert(!Is_no_livevar_minfo(minfo));
     const int count = nbb_minfo(minfo);
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = n_set_members(minfo);
-    eqn.B =
-        eqn.V = {LiveVar_Q_Init_DataFlow, Iterate_Backward, Equation_Backward_Or, LiveVar_Q_Final_DataFlow};
-    if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) {
-        minfo->method_attrib |= MATTR_NO_LIVEVAR;
-        return 1;
-    }
+    eqn.B = eqn.V = {LiveVar_Q_Init_DataFlow, Iterate_Backward, Equation_Backward_Or, final};
+    if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) return 1;
     if (minfo->mb->exception_table_length != 0 || minfo->n_jsr_entry > 0)
         livevar_handler_prepass(minfo, dfq, flow, count, &eqn);
     else
@@ -254,6 +206,15 @@ int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq) {
     Solve_DataFlow_BV(minfo, dfq, flow, count, &eqn);
     Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
     Final_DataFlow_BV(minfo, dfq, flow, count, &eqn);
-    livevar_over_invocations(minfo, &eqn);
+    return 0;
+}
+
+int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq) {
+    jit_assert(!Is_no_livevar_minfo(minfo));
+    if (solve_live_locals(minfo, dfq, LiveVar_Q_Final_DataFlow)) {
+        minfo->method_attrib |= MATTR_NO_LIVEVAR;
+        return 1;
+    }
+    livevar_over_invocations(minfo, n_set_members(minfo));
     return 0;
 }

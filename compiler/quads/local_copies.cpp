@@ -17,14 +17,6 @@
 
 namespace {
 
-// An operation cannot write one word of a source while it still reads the other.
-bool overlap_shifted(LocalWords a, LocalWords b) { return a.first != b.first && a.overlap(b); }
-
-bool is_same_value(const dunit *a, const dunit *b) {
-    return is_local_dunit(b) && data_dunit(a) == data_dunit(b) &&
-           is_fp_type(Get_type_dunit(a)) == is_fp_type(Get_type_dunit(b)) && words_of(a).n == words_of(b).n;
-}
-
 bool is_copy(const cattr *c) {
     return does(c, P_COPIES | P_MAKES_CONSTANT) && !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) &&
            is_local_dunit(dest_cattr(c));

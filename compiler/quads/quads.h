@@ -6,6 +6,8 @@
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
 //   common/              what has been computed and still holds is not computed again
 //   liveness.cpp         which locals live where
+//   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
+//   dead_stores.cpp      what nobody reads goes
 //   local_copies.cpp     takes away the copies that a block makes for itself
 //   throw_paths.cpp      blocks that cannot but throw, or call
 //   dataflow.h           solvers of dataflow problems, for passes on both forms

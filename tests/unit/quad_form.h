@@ -62,6 +62,7 @@ T read(const Frame &f, const cattr *c, const dunit *operand) {
         case MC_NEG_LITERAL:
             return static_cast<T>(-data);
         case MC_IdxLITERAL:
+        case MC_IMM_LITERAL:
             if (type == QTYPE_INT || type == QTYPE_VMPTR) return static_cast<T>(imm32);
             return *reinterpret_cast<const T *>(imm32);
         default:
@@ -78,6 +79,7 @@ bool write(Frame &f, const cattr *c, T value) {
     const dunit *operand = dest_cattr(c);
     const QuadType type = Get_type_dunit(operand);
     const int local = data_dunit(operand);
+    if (Get_memclass_dunit(operand) == MC_NOT_USE) return true;  // nobody reads it
     jit_assert(is_local_dunit(operand));
     jit_assert(IS_2WORD(type) == (sizeof(T) == 8) && is_fp_type(type) == std::is_floating_point_v<T>);
     evaluation::put(&f.locals.at(local + sizeof(T) / 4 - 1) - (sizeof(T) / 4 - 1), value);

@@ -1,0 +1,424 @@
+// Copies and constants travel on: whoever reads a copy reads the original, or the constant.
+//
+// Runs before liveness, at level 2. One walk follows chains of blocks; what reaches the ends of blocks is
+// then brought to all blocks that it reaches on every way, and a second walk starts from there. Operations
+// whose sources become constants are folded (fold.cpp), branches that are decided lose their other way. What
+// nobody reads any more is left to dead_stores.cpp.
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "dump/dump.h"
+#include "ir/effects.h"
+#include "memory/pool.h"
+#include "quads/dataflow.h"
+#include "quads/fold.h"
+#include "quads/passes.h"
+#include "stack/stack.h"
+#include "trace/trace.h"
+
+namespace {
+
+// ---- What is known of the locals at one point
+
+struct Copy {
+    unit to;       // a local
+    Literal from;  // a local or a literal
+    int32_t bb;    // where it was made
+};
+
+struct Length {
+    uint16_t array;
+    int32_t length;
+};
+
+struct Copies {
+    static constexpr int MAX_COPIES = 256, MAX_LENGTHS = 8;
+    Copy copies[MAX_COPIES];
+    int n;
+    uint16_t *place;              // by local: 1 + the position of its copy
+    uint16_t *readers;            // by local: how many copies read this word
+    Length lengths[MAX_LENGTHS];  // of new arrays, by the locals that hold them
+    int n_lengths;
+
+    void init(const methodinformation *minfo) {
+        n = n_lengths = 0;
+        place = wmem_new<uint16_t>(minfo->wsid_local, minfo->nlocals + 1);
+        readers = wmem_new<uint16_t>(minfo->wsid_local, minfo->nlocals + 1);
+    }
+
+    const Copy *find(const unit &local) const {
+        const int at = place[local.d.data];
+        if (at == 0) return nullptr;
+        const Copy *copy = &copies[at - 1];
+        const bool fits = words_of(copy->to).n == words_of(local).n &&
+                          is_fp_type(Get_type(copy->to)) == is_fp_type(Get_type(local));
+        return fits ? copy : nullptr;
+    }
+
+    void add(const Copy &copy) {
+        if (n == MAX_COPIES) return;
+        copies[n++] = copy;
+        place[copy.to.d.data] = n;
+        count_readers(copy, 1);
+    }
+
+    void remove(int at) {
+        count_readers(copies[at], -1);
+        place[copies[at].to.d.data] = 0;
+        if (at != --n) {
+            copies[at] = copies[n];
+            place[copies[at].to.d.data] = at + 1;
+        }
+    }
+
+    void clear() {
+        while (n > 0) remove(n - 1);
+        n_lengths = 0;
+    }
+
+    // These locals get another value.
+    void forget(const LocalWords &written) {
+        bool is_read = false;
+        for (int local = written.first; local < written.first + written.n; ++local)
+            is_read |= readers[local] > 0;
+        for (int local = std::max(written.first - 1, 0); local < written.first + written.n; ++local)
+            if (place[local] && words_of(copies[place[local] - 1].to).overlap(written))
+                remove(place[local] - 1);
+        for (int i = n - 1; is_read && i >= 0; --i)
+            if (words_of(copies[i].from.u).overlap(written)) remove(i);
+        n_lengths = std::remove_if(lengths, lengths + n_lengths,
+                                   [&](const Length &l) {
+                                       return LocalWords{l.array, 1}.overlap(written);
+                                   }) -
+                    lengths;
+    }
+
+    int length_of(const dunit *array) const {  // -1: not known
+        for (int i = 0; i < n_lengths; ++i)
+            if (is_local_dunit(array) && lengths[i].array == data_dunit(array)) return lengths[i].length;
+        return -1;
+    }
+    void note_length(const dunit *array, int length) {
+        if (n_lengths < MAX_LENGTHS) lengths[n_lengths++] = {data_dunit(array), length};
+    }
+
+  private:
+    void count_readers(const Copy &copy, int by) {
+        const LocalWords read = words_of(copy.from.u);
+        for (int local = read.first; local < read.first + read.n; ++local) readers[local] += by;
+    }
+};
+
+// ---- Switches
+
+struct Switches {
+    int calc_const = 1, between_blocks = 1, final_walk = 1;
+    int from = 0, upto = -1;  // these blocks of a selected method are left alone
+    int range_sub_option = 0;
+
+    static bool is_disabled(const char *variable, const char *name) {
+        const char *value = std::getenv(variable);
+        if (!value) return false;
+        std::fprintf(stderr, "%s = %d\n", name, std::atoi(value));
+        return std::atoi(value) != 0;
+    }
+
+    Switches() {
+        calc_const = !is_disabled("DISABLE_CALC_CONST", "disable_calc_const");
+        between_blocks = !is_disabled("DISABLE_PROPAGATE_BETWEEN_BB", "disable_propagate_between_bb");
+        final_walk = !is_disabled("DISABLE_COPYPROPA_FINAL", "disable_copypropa_final");
+        if (sub_option == SUBOPT_BBCOPYPROPA) between_blocks = final_walk = 0;
+        if (sub_option != SUBOPT_BBCOPYPROPA && sub_option != SUBOPT_BBCOPYFINAL) return;
+        const char *first = std::getenv("VORL_SKIPBBFROM"), *last = std::getenv("VORL_SKIPBBUPTO");
+        if (!first && !last) return;
+        range_sub_option = sub_option;
+        from = first ? std::atoi(first) : 0;
+        upto = last ? std::atoi(last) : 0xFFFF;
+        std::printf("%s : from BB[%d] upto BB[%d]\n",
+                    sub_option == SUBOPT_BBCOPYPROPA ? "disable_local_copypropa" : "disable_copypropa_final",
+                    from, upto);
+    }
+
+    bool skips(const methodinformation *minfo, const bbattribute *bb, int option) const {
+        return range_sub_option == option && int(minfo->method_attrib & MATTR_SUBOPTION) == option &&
+               from <= bb->bb_id && bb->bb_id <= upto;
+    }
+};
+
+const Switches &switches() {
+    static const Switches read_once;
+    return read_once;
+}
+
+// ---- The pass
+
+struct Pass {
+    methodinformation *minfo;
+    dfq_attr *dfq;
+    bool first;  // call of this compile
+    Copies known;
+    int n_blocks;
+    int32_t *blocks;   // their order
+    uint8_t *decided;  // by block: 1 + the successor that remains
+    bool any_decided;
+
+    // Copies that reach the ends of the blocks that made them.
+    Copy *at_ends;
+    int n_at_ends, capacity;
+    FlowT *flow;  // null in the first walk: which of them reach each block
+
+    int n_field_accesses, weight_of_checks;
+};
+
+bool replace_by_local(cattr *c, dunit *source, const Copy &copy) {
+    if (overlap_shifted(words_of(dest_cattr(c)), words_of(copy.from.u))) return false;
+    source->u.d.data = copy.from.u.d.data;
+    return true;
+}
+
+bool replace_by_literal(cattr *c, dunit *source, const Copy &copy) {
+    dunit literal{};
+    literal.u = copy.from.u;
+    if (does(c, P_COPIES)) {  // a copy of a constant is a constant
+        if (Get_type_dunit(dest_cattr(c)) != Get_type(copy.to)) return false;
+        Set_OPC(c, type_opcodes[GET_TYPE_DEST(c)].constant);
+    } else if (!takes_literal(c, source, &literal)) {
+        return false;
+    }
+    set_memclass(source->u, Get_memclass(copy.from.u));  // an int that is a long stays one
+    source->u.d = copy.from.u.d;
+    if (Get_memclass(copy.from.u) > MC_NEG_LITERAL || does(c, P_MAKES_CONSTANT))
+        Set_IMM32(c, copy.from.imm32);
+    return true;
+}
+
+bool replace_sources(Pass &p, cattr *c) {
+    if (Get_OPC(c) == OPC_OTHERS) return false;  // the return address stays where it is
+    bool replaced = false;
+    for_each_source(c, [&](dunit *source) {
+        if (!is_local_dunit(source)) return;
+        const Copy *copy = p.known.find(source->u);
+        if (!copy) return;
+        const bool is_copy = Get_memclass(copy->from.u) == MC_LOCAL;
+        replaced |= is_copy ? replace_by_local(c, source, *copy) : replace_by_literal(c, source, *copy);
+    });
+    return replaced;
+}
+
+// What is known of a source: itself, or the constant that its local holds.
+Literal value_of(const Pass &p, const cattr *c, const dunit *source) {
+    const Copy *copy = is_local_dunit(source) ? p.known.find(source->u) : nullptr;
+    if (copy && is_literal(Get_memclass(copy->from.u))) return copy->from;
+    return {source->u, Get_IMM32(c)};
+}
+
+void fold(Pass &p, bbattribute *bb, cattr *c) {
+    if (!does(c, P_FOLDS) || !switches().calc_const) return;
+    Literal values[2]{};
+    if (!Get_UD_MULTIPLEOPRND(c)) values[0] = value_of(p, c, src1_cattr(c));
+    if (Get_UD_FORM(c) == 2) values[1] = value_of(p, c, src2_cattr(c));
+    const FoldResult result = calc_const(p.minfo, c, values);
+    if (result == FOLD_NOTHING) return;
+    p.dfq->flags |= DFQ_DEAD_STORES;
+    if (result == FOLD_DONE) return;
+    p.decided[bb->bb_id] = result == FOLD_JUMPS ? 2 : 1;
+    p.any_decided = true;
+}
+
+// An array whose length is known is not null either.
+void use_lengths(Pass &p, cattr *c) {
+    if (Get_OPC(c) == OPC_NULLCHECK && p.known.length_of(src1_cattr(c)) >= 0) return remove_record(c);
+    if (Get_OPC(c) != OPC_ARRAYLENGTH || p.known.length_of(src1_cattr(c)) < 0) return;
+    become_constant(p.minfo, c, {Constant::INTEGER, p.known.length_of(src1_cattr(c)), 0});
+}
+
+// `t = a + b; x = t;` becomes `x = a + b; t = x;`, so that those who read t later read x.
+void turn_round(cattr *c, cattr *next) {
+    if (!next || !does(next, P_COPIES) || !Get_UD_SINGLEOPRND(next)) return;
+    dunit *made = dest_cattr(c), *read = src1_cattr(next), *stored = dest_cattr(next);
+    if (!is_local_dunit(made) || !is_local_dunit(stored) || !is_same_value(made, read)) return;
+    if (Get_type_dunit(made) != Get_type_dunit(stored) || data_dunit(stored) >= data_dunit(made)) return;
+    if (does(c, P_COPIES | P_MAKES_CONSTANT | P_RECEIVES_ARGUMENT) || Get_OPC(c) == OPC_JSR) return;
+    bool fits = !words_of(made).overlap(words_of(stored));
+    for_each_source(
+        c, [&](const dunit *source) { fits &= !overlap_shifted(words_of(stored), words_of(source)); });
+    if (!fits) return;
+    std::swap(made->u.d.data, stored->u.d.data);
+    read->u.d.data = made->u.d.data;
+}
+
+void note_result(Pass &p, const bbattribute *bb, const cattr *c) {
+    const dunit *to = dest_cattr(c), *from = src1_cattr(c);
+    if (!is_local_dunit(to)) return;
+    const int length = does(c, P_COPIES) ? p.known.length_of(from) : -1;
+    p.known.forget(words_of(to));
+    if (length >= 0) p.known.note_length(to, length);
+    if (Get_OPC(c) == OPC_NEWARRAY || Get_OPC(c) == OPC_ANEWARRAY) {
+        const Constant n = constant_of({from->u, Get_IMM32(c)});
+        if (n.kind && n.integer >= 0) p.known.note_length(to, n.integer);
+    }
+    if (!does(c, P_COPIES | P_MAKES_CONSTANT) || !Get_UD_SINGLEOPRND(c)) return;
+    const bool fits = is_literal(from) || (is_local_dunit(from) && !words_of(to).overlap(words_of(from)) &&
+                                           Get_type_dunit(to) == Get_type_dunit(from));
+    if (fits) p.known.add({to->u, {from->u, Get_IMM32(c)}, bb->bb_id});
+}
+
+cattr *next_unremoved_cattr(const bbattribute *bb, int i) {
+    while (++i < bb->n_code)
+        if (!Get_REMOVED(bb->code[i])) return bb->code[i];
+    return nullptr;
+}
+
+void walk_block(Pass &p, bbattribute *bb) {
+    const int weight = Is_inloop_bbattr(bb) ? 10 : 1;
+    for (int i = 0; i < bb->n_code; ++i) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        if (replace_sources(p, c)) p.dfq->flags |= DFQ_DEAD_STORES;
+        use_lengths(p, c);
+        fold(p, bb, c);
+        if (Get_REMOVED(c)) continue;
+        p.n_field_accesses +=
+            Is_getfield_cattr(c) || Is_putfield_cattr(c) || Is_getstatic_cattr(c) || Is_putstatic_cattr(c);
+        p.weight_of_checks += Get_OPC(c) == OPC_NULLCHECK ? weight : 0;
+        if (Get_OPC(c) == OPC_JSR) {
+            p.known.clear();
+            continue;
+        }
+        if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c) && is_same_value(dest_cattr(c), src1_cattr(c))) {
+            remove_record(c);
+            continue;
+        }
+        if (p.first) turn_round(c, next_unremoved_cattr(bb, i));
+        note_result(p, bb, c);
+    }
+}
+
+// ---- Across blocks
+
+void keep_for_others(Pass &p, const bbattribute *bb) {
+    for (int i = 0; i < p.known.n; ++i) {
+        if (p.known.copies[i].bb != bb->bb_id) continue;
+        if (p.n_at_ends == p.capacity) {
+            p.capacity = std::max(256, 2 * p.capacity);
+            Copy *larger = wmem_new<Copy>(p.minfo->wsid_local, p.capacity);
+            std::copy_n(p.at_ends, p.n_at_ends, larger);
+            p.at_ends = larger;
+        }
+        p.at_ends[p.n_at_ends++] = p.known.copies[i];
+    }
+}
+
+void begin_with_what_arrives(Pass &p, const bbattribute *bb) {
+    p.known.clear();
+    if (!p.flow || !switches().final_walk) return;
+    const uint32_t *in = set_of(p.flow[bb->bb_id].in, p.n_at_ends);
+    for (int i = 0; i < p.n_at_ends; ++i)
+        if (get_bit(in, i) && p.known.place[p.at_ends[i].to.d.data] == 0) p.known.add(p.at_ends[i]);
+}
+
+// True: somewhere copies were dropped that another block might use.
+bool walk(Pass &p) {
+    const int skipped = p.flow ? SUBOPT_BBCOPYFINAL : SUBOPT_BBCOPYPROPA;
+    const bbattribute *previous = nullptr;
+    bool dropped = false;
+    for (int i = 0; i < p.n_blocks; ++i) {
+        bbattribute *bb = a_bb_minfo(p.minfo, p.blocks[i]);
+        if (bb->n_code == 0 || Is_unreach_bbattr(bb)) continue;
+        const bool goes_on = switches().between_blocks && previous && bb->n_bwd_entry == 1 &&
+                             !(bb->attr2 & BBATTR2_TRANSFER_TARGET) &&
+                             std::find(previous->fwd_entry, previous->fwd_entry + previous->n_fwd_entry,
+                                       bb->bb_id) != previous->fwd_entry + previous->n_fwd_entry;
+        if (!goes_on) {
+            dropped |= p.known.n > 0;
+            begin_with_what_arrives(p, bb);
+        }
+        if (!switches().skips(p.minfo, bb, skipped)) walk_block(p, bb);
+        if (!p.flow) keep_for_others(p, bb);
+        previous = bb;
+    }
+    return dropped;
+}
+
+// A copy ends where its local or the original is written.
+int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
+    const Pass &p = *static_cast<Pass *>(pass);
+    const int n = eqn->nbits;
+    uint8_t *written = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals + 1);
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        FlowT &f = flow[bb->bb_id];
+        std::fill_n(written, minfo->nlocals, 0);
+        bool all = false;
+        for (int i = 0; i < bb->n_code; ++i) {
+            if (Get_REMOVED(bb->code[i])) continue;
+            all |= Get_OPC(bb->code[i]) == OPC_JSR;
+            const LocalWords words = words_of(dest_cattr(bb->code[i]));
+            std::fill_n(written + words.first * (words.n > 0), words.n, 1);
+        }
+        const auto is_written = [&](const unit &u) {
+            const LocalWords words = words_of(u);
+            return words.n > 0 && (written[words.first] || written[words.first + words.n - 1]);
+        };
+        for (int i = 0; i < n; ++i) {
+            if (p.at_ends[i].bb == bb->bb_id) set_bit(set_of(f.gen, n), i);
+            if (all || is_written(p.at_ends[i].to) || is_written(p.at_ends[i].from.u))
+                set_bit(set_of(f.kill, n), i);
+        }
+        f.visited = !!(bb->attr2 & BBATTR2_TRANSFER_TARGET);
+    }
+    // Nothing is known where the method, a handler or a subroutine begins.
+    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    for (int i = 0; i < entry->n_fwd_entry; ++i) flow[std::abs(entry->fwd_entry[i])].visited = 1;
+    return 0;
+}
+
+bool find_what_arrives(Pass &p) {
+    const int count = nbb_minfo(p.minfo);
+    FlowT *flow = wmem_new<FlowT>(p.minfo->wsid_local, count);
+    EqnT eqn{};
+    eqn.nbits = p.n_at_ends;
+    eqn.B = eqn.V = {find_ends, Iterate_Forward, Equation_Forward_And, nullptr};
+    if (!Alloc_DataFlow_V(p.minfo, &p, flow, count, &eqn.nbits)) return false;
+    Init_DataFlow_BV(p.minfo, &p, flow, count, &eqn);
+    Dump_DataFlow_BV(p.minfo, &p, flow, count, &eqn.nbits);
+    Solve_DataFlow_BV(p.minfo, &p, flow, count, &eqn);
+    Dump_DataFlow_BV(p.minfo, &p, flow, count, &eqn.nbits);
+    p.flow = flow;
+    return true;
+}
+
+void follow_decisions(Pass &p) {
+    if (!p.any_decided) return;
+    for (int i = 0; i < nbb_minfo(p.minfo); ++i)
+        if (p.decided[i]) keep_edge(p.minfo, a_bb_minfo(p.minfo, i), p.decided[i] - 1);
+    put_blocks_in_order(p.minfo);
+    p.dfq->ndfs = 0;
+    p.dfq->dfs_list = nullptr;
+}
+
+}  // namespace
+
+int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
+    switches();
+    if (is_set(minfo, B_NQCOPYPROPA) || !Is_quadruple_minfo(minfo)) return 0;
+    Pass &p = *wmem_new<Pass>(minfo->wsid_local);
+    p.minfo = minfo;
+    p.dfq = dfq;
+    p.first = first;
+    p.known.init(minfo);
+    p.decided = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
+    get_new_dfs_list(minfo, dfq, &p.n_blocks, &p.blocks);
+    print_debugfile_minfo(minfo, "===== COPY PROPAGATION =====\n");
+
+    const bool dropped = walk(p);
+    dfq->flags &= ~(DFQ_CLASSVAR | DFQ_NULLCHECKS | DFQ_COMMONED);
+    if (p.n_field_accesses > 1) dfq->flags |= DFQ_CLASSVAR;
+    if (p.weight_of_checks > 1) dfq->flags |= DFQ_NULLCHECKS;
+    if (dropped && p.n_at_ends > 0 && switches().final_walk && find_what_arrives(p)) {
+        p.first = false;
+        walk(p);
+    }
+    follow_decisions(p);
+    return 0;
+}

@@ -1,0 +1,59 @@
+// What computes a value that nobody reads goes, unless it has another effect.
+//
+// A division keeps its test for zero. Null checks stay: where the access that relied on one is gone,
+// common/null_checks.cpp makes it a test of its own.
+
+#include "dump/dump.h"
+#include "memory/pool.h"
+#include "quads/live_locals.h"
+#include "quads/passes.h"
+
+static bool has_other_effect(const cattr *c) {
+    return may_raise(c) || memory_changed(c) ||
+           does(c, P_ENDS_BLOCK | P_PASSES_ARGUMENT | P_RECEIVES_ARGUMENT | P_CALLS);
+}
+
+// The call does nothing but make its result: it goes with its arguments.
+static void remove_call(bbattribute *bb, int call) {
+    remove_record(bb->code[call]);
+    for (int i = call - 1; i >= 0 && !does(bb->code[i], P_CALLS); --i)
+        if (does(bb->code[i], P_PASSES_ARGUMENT)) remove_record(bb->code[i]);
+}
+
+static void drop_result(bbattribute *bb, int i) {
+    cattr *c = bb->code[i];
+    if (!has_other_effect(c)) return remove_record(c);
+    if (c->quadruple.quad_flags2 & QF2_REMOVABLE) return remove_call(bb, i);
+    if (Get_OPC(c) == OPC_IOP2 || Get_OPC(c) == OPC_LOP2) {  // only the divisor matters
+        clear_unit(dest_cattr(c)->u);
+        set_int_literal(c, src1_cattr(c), 0);
+    }
+}
+
+static int drop_dead_results(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
+    const int nbits = eqn->nbits;
+    uint32_t *live = wmem_new<uint32_t>(minfo->wsid_local, bit_words(nbits));
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        std::copy_n(set_of(flow[bb->bb_id].out, nbits), bit_words(nbits), live);
+        walk_backward(minfo, static_cast<dfq_attr *>(pass), bb, live, [&](int i) {
+            cattr *c = bb->code[i];
+            const LocalWords result = members_of(minfo, dest_cattr(c));
+            bool is_read = result.n == 0;
+            for (int j = result.first; j < result.first + result.n; ++j) is_read |= get_bit(live, j);
+            if (!is_read) drop_result(bb, i);
+            for_each_operand_backward(c, [&](dunit *operand, bool written) {
+                const LocalWords m = members_of(minfo, operand);
+                for (int j = m.first; j < m.first + m.n; ++j) written ? clear_bit(live, j) : set_bit(live, j);
+            });
+        });
+    }
+    return 0;
+}
+
+int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq) {
+    if (is_set(minfo, B_NQDEADSTORE) || !Is_quadruple_minfo(minfo)) return 0;
+    print_debugfile_minfo(minfo, "===== DEADSTORE ELIMINATION =====\n");
+    solve_live_locals(minfo, dfq, drop_dead_results);  // a method too large for the analysis keeps them
+    dfq->flags &= ~DFQ_DEAD_STORES;
+    return 0;
+}

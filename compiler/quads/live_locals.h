@@ -1,0 +1,67 @@
+// Liveness, for the passes that walk a block backward.
+//
+// Member j of a set is local j; the last three members are the registers that carry the first three integer
+// argument words of a call.
+#pragma once
+
+#include <algorithm>
+
+#include "ir/effects.h"
+#include "ir/local_set.h"
+#include "quads/dataflow.h"
+#include "quads/quads.h"
+#include "trace/assert.h"
+
+// The members that an operand covers.
+inline LocalWords members_of(const methodinformation *minfo, const dunit *operand) {
+    const QuadType type = Get_type_dunit(operand);
+    if (Get_memclass_dunit(operand) != MC_ARGUMENT || is_fp_type(type)) {
+        jit_assert(words_of(operand).end() <= minfo->nlocals);
+        return words_of(operand);
+    }
+    const int number = operand->u.d.data_pair.first;
+    if (number >= N_PASSED_INT_REG) return {0, 0};
+    return {minfo->nlocals + number, std::min(1 + IS_2WORD(type), N_PASSED_INT_REG - number)};
+}
+
+// Operands in the order in which they are undone from the end of the operation: the destination first.
+template <typename Visit>
+void for_each_operand_backward(cattr *c, Visit visit) {
+    visit(dest_cattr(c), true);
+    switch (Get_UD_FORM(c)) {
+        case 1:
+            visit(src1_cattr(c), false);
+            break;
+        case 2:
+            visit(src2_cattr(c), false);
+            visit(src1_cattr(c), false);
+            break;
+        case QF_LIST:
+            jit_assert(srcs_cattr(c) != 0);
+            for (qoperand *node = srcs_cattr(c); node; node = node->next) visit(src_srcs(node), false);
+    }
+}
+
+inline void unite(uint32_t *to, const uint32_t *from, int nbits) {
+    for (int i = 0; i < bit_words(nbits); i++) to[i] |= from[i];
+}
+
+// Solves the equations, then calls `final`, where `out` of each flow is what lives behind the block. 1: the
+// method is too large, nothing was done.
+int solve_live_locals(methodinformation *minfo, dfq_attr *dfq, FlowRoutine final);
+
+// Calls `visit(position)` for each operation, the last one first. `live` holds what lives after the
+// operation; `visit` must bring it to before. What handlers and subroutines read is added here.
+template <typename Visit>
+void walk_backward(const methodinformation *minfo, const dfq_attr *dfq, const bbattribute *bb, uint32_t *live,
+                   Visit visit) {
+    const int nbits = n_set_members(minfo);
+    for (int i = bb->n_code - 1; i >= 0; i--) {
+        const cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        if (Get_OPC(c) == OPC_JSR) unite(live, set_of(dfq->jsr_live, nbits), nbits);
+        if (Is_ret_cattr(c)) std::fill(live, live + bit_words(nbits), ~0u);
+        visit(i);
+        if (Is_intry_bbattr(bb) && may_raise(c)) unite(live, set_of(dfq->handler_live, nbits), nbits);
+    }
+}
