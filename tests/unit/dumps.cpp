@@ -165,7 +165,7 @@ void checks(ExecEnv *ee) {
     }
     mb = host::find_method(host::find_class("Shapes", ee), "nestedLoops", "(I)I");
     for (const Damage &d : quad_damages) {
-        test_compile compile(mb, ee);
+        test_compile compile(mb, ee, 1);  // the branches keep their locals
         CHECK(quad_form::translate(compile));
         CHECK_CASE(passes(d.check, &compile.minfo), d.what);
         d.damage(&compile.minfo);
