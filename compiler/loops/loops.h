@@ -2,6 +2,8 @@
 //
 //   turn_loops.cpp   the test moves from the top of a loop to its bottom
 //   array_fills.cpp  loops that fill an array become one operation
+//   first_rounds.cpp the first round moves before a loop that repeats parts of it
+//   dag/             what the operations of a loop compute
 #pragma once
 
 #include "ir/method.h"
@@ -12,3 +14,6 @@ int dup_loop_controllers(methodinformation *minfo);
 
 // What is done to each loop by itself. Needs loops that have been turned, and their blocks joined. 1: done.
 int loop_optimization(methodinformation *minfo);
+
+// Copies a loop's first round before it where that spares later rounds work. Needs entry pads. 1: done.
+int split_first_rounds(methodinformation *minfo);

@@ -45,6 +45,7 @@ struct DAGnodeT {
     uint32_t attr;        // DNODE_
     int16_t opc;          // the operation's, or one of the two above
     DagType type;         // of the result
+    int16_t nest;         // innermost loop level in which the value changes from round to round
     cattr *record;        // the operation that made it; null for the two above
     bbattribute *bbattr;  // where it is computed: the block of that operation ...
     int32_t bcidx;        // ... and its place there; -1 in an entry pad
@@ -97,6 +98,7 @@ struct nodepool {
     int32_t nlocals;     // of the method; the locals of kept values follow
     int32_t n_cache;     // words of these. Each value has its own; those that never meet may share
     int32_t n_slots;     // locals, then kinds of memory
+    uint32_t **changed;  // by loop level: the slots that get new values in it, a bit vector
     int32_t n_blocks;
     dag_block *blocks;  // each after those that lead to it, but for back edges
     dag_pad *pads;      // by loop level, the innermost first

@@ -1,0 +1,96 @@
+// The first round of a loop moves before the loop where later rounds only repeat parts of it.
+//
+//     before:  pad -> round -> round          after:  pad -> first round -> pad -> round -> round
+//
+// A row `a[i]` that is the same in all rounds cannot simply be loaded before the loop: it may raise an
+// exception, and others may come first. But once a round is through, the row is at hand, checks and all. What
+// computes values once, later on, then finds nothing to do in the loop.
+
+#include "dump/dump.h"
+#include "ir/block_numbers.h"
+#include "loops/dag/dag.h"
+#include "loops/loops.h"
+#include "memory/pool.h"
+#include "stack/stack.h"
+
+namespace {
+
+constexpr int MOST_OPERATIONS = 80, LEAST_SAVED = 3;
+
+// Roughly in instructions.
+int cost_of(const DAGnodeT *node) {
+    if (!node->record || Is_leaf_dnode(node)) return 0;
+    return (node->memory != nullptr) + 3 * Is_exceptionable_dnode(node);
+}
+
+// What each round of the innermost level computes anew though it does not change.
+int saved_in_round(const nodepool *np, const dominators &dominators) {
+    const loopattribute *level = a_inner_linfo(np->loop, 0);
+    const auto is_in_each_round = [&](const bbattribute *bb) {
+        for (const bblist *from = level->pre_entry; from; from = from->next)
+            if (Is_inloop_bbattr(from->bb) && loopid_bbattr(from->bb) == id_linfo(np->loop) &&
+                nest_bbattr(from->bb) == 0 && !dominators.dominates(id_bbattr(bb), id_bbattr(from->bb)))
+                return false;
+        return true;
+    };
+    int saved = 0;
+    for (int k = 0; k < np->n_blocks; ++k) {
+        const dag_block &block = np->blocks[k];
+        if (nest_bbattr(block.bb) > 0 || !is_in_each_round(block.bb)) continue;
+        for (int i = 0; i < block.bb->n_code; ++i) {
+            const DAGnodeT *node = block.code[i].node;
+            if (node && node->bbattr == block.bb && node->bcidx == i && node->nest > 0)
+                saved += cost_of(node);
+        }
+    }
+    return saved;
+}
+
+void redirect(bbattribute *bb, int from, int to) {
+    for_each_number_in_block(bb, [=](int32_t &number) {
+        if (number == from) number = to;
+    });
+}
+
+void copy_first_round(methodinformation *minfo, const loopattribute *level) {
+    const int n = nbb_lattr(level), entry = ent_lattr(level);
+    auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
+    int first = 0;
+    for (int i = 0; i < n; ++i) {
+        numbers[i] = id_bbattr(a_bb_lattr(level, i));
+        if (numbers[i] == entry) first = i;
+    }
+    const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
+    for (int i = 0; i < n; ++i) redirect(a_bb_minfo(minfo, copies + i), copies + first, entry);
+    redirect(level->entry_pad, entry, copies + first);
+    add_cins_list(minfo, top_lattr(level), copies, copies + n - 1, 1);
+}
+
+bool is_small(const loopattribute *level) {
+    int n_code = 0;
+    for (int i = 0; i < nbb_lattr(level); ++i) n_code += a_bb_lattr(level, i)->n_code;
+    return n_code <= MOST_OPERATIONS;
+}
+
+}  // namespace
+
+int split_first_rounds(methodinformation *minfo) {
+    const dominators dominators = find_dominators(minfo);
+    bool changed = false;
+    for (int i = 0; i < nloop_minfo(minfo); ++i) {
+        const loopinformation *loop = a_loop_minfo(minfo, i);
+        if (!Is_valid_loop(loop) || !a_inner_linfo(loop, 0)->entry_pad || !is_small(a_inner_linfo(loop, 0)))
+            continue;
+        nodepool np;
+        if (!gen_looprange_dag(minfo, &np, loop)) continue;
+        const int saved = saved_in_round(&np, dominators);
+        print_file_minfo(minfo, minfo->il_file, "loop %d: %d nodes, a round repeats %d\n", id_linfo(loop),
+                         np.n_node, saved);
+        if (saved < LEAST_SAVED) continue;
+        copy_first_round(minfo, a_inner_linfo(loop, 0));
+        changed = true;
+    }
+    if (!changed) return 1;
+    put_blocks_in_order(minfo);
+    return dup_loop_controllers(minfo);  // a new pad
+}
