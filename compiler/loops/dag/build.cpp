@@ -285,6 +285,7 @@ bool load_local(Builder &b, const cattr *c, int i) {
     const DagType type = type_of(*opcode_table[Get_OPC(c)].pushes);
     if (node->type == NO_dagtype) node->type = type;
     b.block->code[i].node = node;
+    b.block->code[i].n_making = 1;
     b.stack[b.depth++] = {node, type > 12 ? 2 : 1, i, i};
     return node->type == type;
 }
@@ -315,6 +316,7 @@ DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, i
     node->nest = nest_bbattr(b.block->bb);
     if (pure) {
         push(b.pool, list, node);
+        node->attr |= DNODE_PURE;
         node->nest = memory ? memory->nest : ALL_LEVELS;
         for (const StackValue &arg : args)
             node->nest = std::min<int>(node->nest, arg.node ? arg.node->nest : nest_bbattr(b.block->bb));
@@ -350,7 +352,9 @@ bool run_operation(Builder &b, cattr *c, int i) {
     const char *pushes = opcode_table[Get_OPC(c)].pushes;
     if (Get_OPC(c) == OPC_OTHERS || !*pushes) return true;
     node->type = type_of(*pushes);
-    b.stack[b.depth++] = {node, size_dnode(node), first_of(b, args, i), i};
+    const int first = first_of(b, args, i);
+    if (first >= 0) b.block->code[i].n_making = i - first + 1;
+    b.stack[b.depth++] = {node, size_dnode(node), first, i};
     return true;
 }
 
@@ -467,7 +471,7 @@ void enter_levels(Builder &b, dag_block &block) {
 }
 
 // All values that meet become operands, those of later rounds, too.
-void link_merged_values(Builder &b, DAGnodeT *const *entry_values) {
+void link_merged_values(Builder &b) {
     const auto link = [&](const dag_block &to, DAGnodeT *const *values) {
         for (int slot = 0; slot < b.np->n_slots; ++slot) {
             DAGnodeT *node = to.ini_table[slot];
@@ -476,7 +480,7 @@ void link_merged_values(Builder &b, DAGnodeT *const *entry_values) {
             push(b.pool, values[slot]->refs, node);
         }
     };
-    link(b.np->blocks[0], entry_values);
+    link(b.np->blocks[0], b.np->entry_table);
     for (const dag_block &from : std::span(b.np->blocks, b.np->n_blocks))
         for_each_successor(b, from.bb, [&](int to) { link(b.np->blocks[b.place[to]], from.fin_table); });
 }
@@ -490,11 +494,11 @@ bool build(Builder &b) {
     b.stack = wmem_new<StackValue>(b.pool, np->minfo->maxstack + 8);
 
     dag_block &first = np->blocks[0];
-    auto *entry_values = wmem_new<DAGnodeT *>(b.pool, np->n_slots);
+    np->entry_table = wmem_new<DAGnodeT *>(b.pool, np->n_slots);
     for (int slot = 0; slot < np->n_slots; ++slot)
-        entry_values[slot] = new_entry_value(b, OPC_EXTSTORE, slot, first.bb);
+        np->entry_table[slot] = new_entry_value(b, OPC_EXTSTORE, slot, first.bb);
     first.ini_table = wmem_new<DAGnodeT *>(b.pool, np->n_slots);
-    std::copy_n(entry_values, np->n_slots, first.ini_table);
+    std::copy_n(np->entry_table, np->n_slots, first.ini_table);
     for (int i = 0; i < np->n_blocks; ++i) {
         dag_block &block = np->blocks[i];
         enter_levels(b, block);
@@ -503,7 +507,7 @@ bool build(Builder &b) {
             if (b.place[to] > i) propagate_to_successor(b, block, np->blocks[b.place[to]]);
         });
     }
-    if (np->loop) link_merged_values(b, entry_values);
+    if (np->loop) link_merged_values(b);
     return true;
 }
 

@@ -62,17 +62,21 @@ enum DnodeBits : uint32_t {
     DNODE_STORE = 0x00001000,          // gives `oprnd` a new value
     DNODE_ENTRYPAD = 0x00010000,       // computed in an entry pad
     DNODE_EXCEPTIONABLE = 0x04000000,  // may raise
+    DNODE_PURE = 0x08000000,           // the same whenever it is done with these operands and this memory
 };
 inline bool Is_leaf_dnode(const DAGnodeT *n) { return n->attr & DNODE_LEAF; }
 inline bool Is_store_dnode(const DAGnodeT *n) { return n->attr & DNODE_STORE; }
 inline bool Is_entrypad_dnode(const DAGnodeT *n) { return n->attr & DNODE_ENTRYPAD; }
 inline bool Is_exceptionable_dnode(const DAGnodeT *n) { return n->attr & DNODE_EXCEPTIONABLE; }
+inline bool Is_pure_dnode(const DAGnodeT *n) { return n->attr & DNODE_PURE; }
 inline DAGnodeT *a_arg_dnode(const DAGnodeT *n, int i) { return n->args[i]; }
 inline int size_dnode(const DAGnodeT *n) { return n->type > 12 ? 2 : 1; }
 
 // What becomes of an operation.
 struct dag_operation {
-    DAGnodeT *node;      // its result or its effect; null: it does nothing or moves operands about
+    DAGnodeT *node;  // its result or its effect; null: it does nothing or moves operands about
+    int32_t
+        n_making;  // operations up to this one that do nothing but make the value; 0: others are among them
     int32_t n_replaced;  // operations up to this one in whose place the node's `cacheidx` is loaded
 };
 
@@ -84,7 +88,7 @@ struct dag_block {
 
 // Code for the entry pad of a loop level.
 struct dag_pad {
-    bbattribute *bb;  // null: the level has none
+    bbattribute *bb;  // null: nothing may leave the level
     DAGlistT *first, *last;
 };
 
@@ -100,9 +104,10 @@ struct nodepool {
     int32_t n_slots;     // locals, then kinds of memory
     uint32_t **changed;  // by loop level: the slots that get new values in it, a bit vector
     int32_t n_blocks;
-    dag_block *blocks;  // each after those that lead to it, but for back edges
-    dag_pad *pads;      // by loop level, the innermost first
-    DAGlistT *nodes;    // all, the newest first
+    dag_block *blocks;       // each after those that lead to it, but for back edges
+    dag_pad *pads;           // by loop level, the innermost first
+    DAGlistT *nodes;         // all, the newest first
+    DAGnodeT **entry_table;  // by slot: what it holds as the region is entered
 };
 
 inline bool Is_bbrange_np(const nodepool *np) { return !np->loop; }
@@ -113,9 +118,13 @@ inline bool Is_cached_here(const nodepool *np, const DAGnodeT *n, const bbattrib
     return n && n->bbattr == bb && n->bcidx == i && !Is_store_dnode(n) && n->cacheidx >= np->nlocals;
 }
 
-// Builds the graph and chooses. False: the region is left as it is, because it holds something unusual.
+// Build the graph. False: the region holds something unusual and is to be left as it is.
 bool gen_bbdag(methodinformation *minfo, nodepool *np, bbattribute *bb);
 bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop);
+
+// Until here no operation is replaced, and there are no pads. What leaves the loop comes first.
+void fill_entry_pads(nodepool *np);
+void keep_common_values(nodepool *np);
 
 // ---- Texts, for traces. Nothing is written to a null stream.
 void dump_dnode(const DAGnodeT *node, FILE *stream);  // one line, without its end

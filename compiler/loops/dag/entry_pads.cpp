@@ -1,0 +1,186 @@
+// What leaves a loop: loads and computations that are the same in each round go to the level's entry pad.
+//
+// A value leaves as many levels as it can. What may raise an exception leaves only from where each first
+// round begins, before anything that stays and can be seen: then the exception comes as before. Loads leave
+// only a loop that ends by what it counts itself; any other may be waiting for another thread.
+
+#include <algorithm>
+#include <span>
+
+#include "loops/dag/dag.h"
+#include "memory/bits.h"
+#include "memory/pool.h"
+
+namespace {
+
+struct Leaving {
+    nodepool *np;
+    int level;
+    dag_pad *pad;
+    DAGnodeT *const *at_pad;  // by slot: its value there
+
+    std::span<dag_block> blocks() const { return {np->blocks, static_cast<size_t>(np->n_blocks)}; }
+    bool holds(const bbattribute *bb) const { return nest_bbattr(bb) <= level; }
+};
+
+// ---- Loops that end by themselves
+
+// The variable of the level from which the value comes by constant steps.
+const DAGnodeT *variable_of(const bbattribute *header, const DAGnodeT *node, int *n_steps) {
+    for (; node; ++*n_steps) {
+        if (!node->record) return node->opc == OPC_MERGEDSTORE && node->bbattr == header ? node : nullptr;
+        const int subop = node->opc == OPC_IOP2 || node->opc == OPC_LOP2 ? Get_SUBOP(node->record) : OP_NONE;
+        const bool steps =
+            (subop == OP_ADD || subop == OP_SUB) && node->args[1] && Is_leaf_dnode(node->args[1]);
+        if (node->opc != OPC_IINC && !steps) return nullptr;
+        node = node->args[0];
+    }
+    return nullptr;
+}
+
+bool is_counter(const bbattribute *header, const DAGnodeT *node) {
+    int n_steps = 0;
+    const DAGnodeT *variable = variable_of(header, node, &n_steps);
+    if (!variable || variable->nargs < 2) return false;
+    return std::all_of(variable->args + 1, variable->args + variable->nargs, [&](const DAGnodeT *next) {
+        int n = 0;
+        return variable_of(header, next, &n) == variable && n > 0;
+    });
+}
+
+bool ends_by_counting(const Leaving &l) {
+    const loopattribute *level = a_inner_linfo(l.np->loop, l.level);
+    const auto leaves = [&](int to) {
+        const bbattribute *bb = a_bb_minfo(l.np->minfo, to);
+        return !Is_inloop_bbattr(bb) || loopid_bbattr(bb) != id_linfo(l.np->loop) || !l.holds(bb);
+    };
+    for (const dag_block &block : l.blocks()) {
+        const bbattribute *bb = block.bb;
+        if (!l.holds(bb) || std::none_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, leaves)) continue;
+        const cattr *branch = branch_of(bb);
+        for (int i = 0; branch && i < bb->n_code; ++i) {
+            const DAGnodeT *node = block.code[i].node;
+            if (bb->code[i] != branch || !node) continue;
+            if (std::any_of(node->args, node->args + node->nargs,
+                            [&](const DAGnodeT *arg) { return is_counter(level->bwd_entry, arg); }))
+                return true;
+        }
+    }
+    return false;
+}
+
+// ---- Moving values
+
+bool is_kept(const nodepool *np, const DAGnodeT *node) {
+    return Is_entrypad_dnode(node) && node->cacheidx >= np->nlocals;
+}
+
+// The node from which the pad loads the value: a local that holds it, or what a pad further out has computed.
+DAGnodeT *source_at_pad(const Leaving &l, DAGnodeT *node) {
+    if (Is_leaf_dnode(node) || is_kept(l.np, node)) return node;
+    for (int slot = 0; slot < l.np->nlocals; ++slot) {
+        DAGnodeT *value = l.at_pad[slot];
+        if (value == node) return value->cacheidx == slot ? value : nullptr;
+        if (value->record && Is_store_cattr(value->record) && value->args[0] == node &&
+            value->cacheidx == slot)
+            return value;
+    }
+    return nullptr;
+}
+
+bool may_leave(const Leaving &l, const DAGnodeT *node, bool is_first) {
+    if (!Is_pure_dnode(node) || node->nest <= l.level) return false;
+    return is_first || !Is_exceptionable_dnode(node);
+}
+
+// Moves the value and what it needs. False: it stays, and nothing has moved that would not do so by itself.
+bool move_to_pad(const Leaving &l, DAGnodeT *node, bool is_first) {
+    nodepool *np = l.np;
+    if (!may_leave(l, node, is_first)) return false;
+    for (int i = 0; i < node->nargs; ++i) {
+        DAGnodeT *arg = node->args[i];
+        if (!arg) return false;
+        if (source_at_pad(l, arg)) continue;
+        if (!move_to_pad(l, arg, is_first)) return false;
+    }
+    for (int i = 0; i < node->nargs; ++i) node->args[i] = source_at_pad(l, node->args[i]);
+    node->attr |= DNODE_ENTRYPAD;
+    node->bbattr = l.pad->bb;
+    node->bcidx = -1;
+    node->cacheidx = np->nlocals + np->n_cache;
+    np->n_cache += size_dnode(node);
+    np->n_cattr += node->nargs + 2;
+
+    auto *cell = wmem_new<DAGlistT>(np->minfo->wsid_local);
+    cell->node = node;
+    (l.pad->last ? l.pad->last->next : l.pad->first) = cell;
+    l.pad->last = cell;
+    return true;
+}
+
+// Sums and their like are as quickly computed again.
+bool is_worth_keeping(const DAGnodeT *node) { return node->memory || Is_exceptionable_dnode(node); }
+
+// The block after this one when each round goes on there, and only from here.
+const bbattribute *next_in_round(const Leaving &l, const bbattribute *bb) {
+    if (bb->n_fwd_entry != 1) return nullptr;
+    const bbattribute *next = a_bb_minfo(l.np->minfo, a_fwd_bbattr(bb, 0));
+    return nbwd_bbattr(next) == 1 && nest_bbattr(next) == l.level ? next : nullptr;
+}
+
+void empty_level(const Leaving &l) {
+    const bbattribute *first = a_inner_linfo(l.np->loop, l.level)->bwd_entry;
+    if (nest_bbattr(first) != l.level) first = nullptr;  // an inner loop begins there, too
+    for (dag_block &block : l.blocks()) {
+        if (!l.holds(block.bb)) continue;
+        bool is_first = block.bb == first;
+        for (int i = 0; i < block.bb->n_code; ++i) {
+            DAGnodeT *node = block.code[i].node;
+            if (!node || Is_leaf_dnode(node) || is_kept(l.np, node)) continue;
+            if (is_worth_keeping(node) && move_to_pad(l, node, is_first)) continue;
+            const bool changes_memory = Is_store_dnode(node) && node->oprnd >= l.np->nlocals;
+            if (Is_exceptionable_dnode(node) || changes_memory) is_first = false;
+        }
+        if (is_first) first = next_in_round(l, block.bb);
+    }
+}
+
+// ---- Using them
+
+// The pad lies before a level that holds the block, and no level between them may be waiting.
+bool passes_pad(const nodepool *np, const bbattribute *bb, const bbattribute *pad) {
+    int k = nest_bbattr(bb);
+    while (k < nest_linfo(np->loop) && np->pads[k].bb && np->pads[k].bb != pad) ++k;
+    return k < nest_linfo(np->loop) && np->pads[k].bb == pad;
+}
+
+void replace_operations(nodepool *np, dag_block &block) {
+    for (int i = block.bb->n_code - 1; i >= 0; --i) {
+        dag_operation &operation = block.code[i];
+        const DAGnodeT *node = operation.node;
+        if (!node || !is_kept(np, node) || operation.n_making == 0 || Is_load_cattr(block.bb->code[i]))
+            continue;
+        if (!passes_pad(np, block.bb, node->bbattr)) continue;
+        operation.n_replaced = operation.n_making;
+        np->n_replaced += operation.n_making;
+        i -= operation.n_making - 1;
+    }
+}
+
+}  // namespace
+
+void fill_entry_pads(nodepool *np) {
+    const int n_levels = nest_linfo(np->loop);
+    np->pads = wmem_new<dag_pad>(np->minfo->wsid_local, n_levels);
+    for (const dag_block &block : std::span(np->blocks, np->n_blocks)) np->n_cattr += block.bb->n_code;
+    for (int k = n_levels - 1; k >= 0; --k) {
+        bbattribute *pad = a_inner_linfo(np->loop, k)->entry_pad;
+        Leaving l{np, k, np->pads + k, np->entry_table};
+        if (!pad || !ends_by_counting(l)) continue;
+        l.pad->bb = pad;
+        for (const dag_block &block : l.blocks())
+            if (block.bb == pad) l.at_pad = block.fin_table;
+        empty_level(l);
+    }
+    for (dag_block &block : std::span(np->blocks, np->n_blocks)) replace_operations(np, block);
+}
