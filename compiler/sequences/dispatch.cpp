@@ -221,6 +221,27 @@ void emit_fill(const Operation &o) {
     gen_array_fill(o.ia, ops[0], ops[1], ops[2], o.slot);
 }
 
+// The result of an `and` that is only compared with 0 needs no register: one instruction does both.
+bool tests_bits(const cattr *bits, const cattr *compare) {
+    return Get_OPC(bits) == OPC_IOP2 && Get_SUBOP(bits) == OP_AND && Get_OPC(compare) == OPC_ICMP1 &&
+           is_local_dunit(dest_cattr(bits)) && is_local_dunit(src1_cattr(compare)) &&
+           GET_DEST(bits) == GET_SRC1(compare) && Get_lastuse_tag(tag_dunit(src1_cattr(compare))) &&
+           !((tag_dunit(src1_cattr(bits)) | tag_dunit(src2_cattr(bits))) & TAG_FROM_MEMORY);
+}
+
+bool is_tested_next(const Operation &o) {
+    const bbattribute *bb = o.ia->BB_tbl[o.ia->current_bb];
+    cattr **next = o.slot + 1, **const end = bb->code + bb->n_code;
+    while (next < end && Get_REMOVED(*next)) ++next;
+    return next < end && tests_bits(o.c, *next);
+}
+
+const cattr *tested_bits(const Operation &o) {
+    cattr **before = o.slot - 1, **const first = o.ia->BB_tbl[o.ia->current_bb]->code;
+    while (before >= first && Get_REMOVED(*before)) --before;
+    return before >= first && tests_bits(*before, o.c) ? *before : nullptr;
+}
+
 // Everything that does not end in a conditional jump.
 void emit_operation(const Operation &o) {
     inst_attr *ia = o.ia;
@@ -239,6 +260,7 @@ void emit_operation(const Operation &o) {
         case OPC_ESTORE:
             return gen_move_II(ia, o.int_dst(), o.int1(), true);
         case OPC_IOP2:
+            if (is_tested_next(o)) return;
             return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
         case OPC_IOP1:
             return gen_iop1(ia, o.subop(), o.slot, o.next(), o.int_dst(), o.int1());
@@ -437,6 +459,12 @@ int emit_compare(const Operation &o, int kind) {
     inst_attr *ia = o.ia;
     switch (Get_OPC(o.c)) {
         case OPC_ICMP1:
+            if (const cattr *bits = tested_bits(o)) {
+                gen_test_II(ia, set_operand_int(bits, src1_cattr(bits)),
+                            set_operand_int(bits, src2_cattr(bits)));
+                return kind;
+            }
+            [[fallthrough]];
         case OPC_ACMP1:
             gen_cmp_II(ia, o.int1(), int_constant(0), o.slot, true);
             return kind;

@@ -36,6 +36,22 @@ void gen_cmp_II(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **s
     invalidate_lastuse_oprnd(ia, op2);
 }
 
+void gen_test_II(inst_attr *ia, const op_desc &op1, const op_desc &op2) {
+    const bool exchanged = is_op_immediate(op1);
+    const op_desc &value = exchanged ? op2 : op1, &mask = exchanged ? op1 : op2;
+    const int reg = read_operand(ia, value);
+    if (is_op_immediate(mask)) {
+        gen_test_gr_i4(ia, reg, get_int_immval(mask));
+    } else {
+        const int other = read_operand(ia, mask);
+        gen_test_gr_gr(ia, reg, other);
+        release(ia, other);
+    }
+    release(ia, reg);
+    invalidate_lastuse_oprnd(ia, op1);
+    invalidate_lastuse_oprnd(ia, op2);
+}
+
 // ================ Selects: dst = cmp1 cond cmp2 ? value1 : value2
 
 // Of two constants, without a jump: the condition as 0 or -1 masks their difference.

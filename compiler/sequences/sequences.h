@@ -24,6 +24,7 @@ void gen_iop1(inst_attr *ia, int subop, cattr **slot, cattr **next_slot, const o
 void gen_pindown(inst_attr *ia, const op_desc &dst, const op_desc &src);
 // Sets the flags; the branch follows. `release`: the operands' last use ends here.
 void gen_cmp_II(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot, bool release);
+void gen_test_II(inst_attr *ia, const op_desc &op1, const op_desc &op2);  // the same for op1 & op2 and 0
 void gen_cmove_II(inst_attr *ia, const op_desc &dst, const op_desc &cmp1, const op_desc &cmp2,
                   const op_desc &value1, const op_desc &value2, cattr **slot);
 

@@ -87,9 +87,9 @@ void gen_prologue(inst_attr *ia, int *glue_size) {
     gen_backpatch_entry(ia);
     gen_frame_allocate(ia);
     // Touches the stack ahead, while a fault can still be reported. Who calls nobody lives on what its caller
-    // touched.
+    // touched. The zone without access is wider than what a small frame leaves out.
     const bool is_small_leaf = ia->minfo->n_invoke == 0 && get_frame_size(ia) < 0x400;
-    for (int page = 1; page <= 2 && !is_small_leaf; ++page)
+    for (int page = get_frame_size(ia) < 0x1000 ? 2 : 1; page <= 2 && !is_small_leaf; ++page)
         _gen_cmp_gr_mm(ia, ESP | REG_UNTRACKED, ESP, -0x1000 * page);
     if (ia->mb->fb.access & ACC_SYNCHRONIZED) monitorEnter(ia);
 }

@@ -1,5 +1,5 @@
-// Code sequences of operations that only the optimiser makes: fills of arrays, and the monitors of inlined
-// methods.
+// Code sequences of operations that only the optimiser makes: fills of arrays, loads folded into their users,
+// and the monitors of inlined methods.
 
 #include <numeric>
 
@@ -56,6 +56,103 @@ void test_fills(StraightCode &code) {
     }
 }
 
+// ================ Folded loads
+
+constexpr int VALUE = 3;  // what is loaded for the next operation alone
+
+dunit marked(QuadType type, bool is_read) {
+    dunit operand{};
+    set_unit(operand.u, MC_LOCAL, type, VALUE);
+    operand.u.tag |= TAG_FROM_MEMORY | (is_read ? TAG_LASTUSE : 0);
+    return operand;
+}
+
+// Runs a load and its user as one block; the load must make no code. `emit_user` gets the user's place.
+template <typename Load, typename User>
+void run_folded(StraightCode &code, Words *words, cattr *load, cattr *user, Load emit_load, User emit_user) {
+    cattr *operations[] = {load, user};
+    code.blocks[1].code = operations;
+    code.blocks[1].n_code = 2;
+    code.run(words, PENTIUM_PRO, false, [&] {
+        const int before = code.ia->byte_count;
+        emit_load(&operations[0]);
+        CHECK(code.ia->byte_count == before);
+        emit_user(&operations[1]);
+    });
+    code.blocks[1].code = &code.slot;
+    code.blocks[1].n_code = 1;
+}
+
+// end - element and element - end, whose result takes the place of the address.
+void test_folded_element(StraightCode &code) {
+    int32_t elements[] = {5, 70, 900};
+    for (bool first : {false, true}) {
+        cattr load{}, user{};
+        Set_OPC(&load, OPC_EALOAD);
+        Set_TYPE(&load, T_INT);
+        *dest_cattr(&load) = marked(QTYPE_INT, false);
+        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
+        set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 2);
+        Set_UD_FORM(&load, 2);
+        Set_OPC(&user, OPC_IOP2);
+        user.index = OP_SUB;
+        *(first ? src1_cattr(&user) : src2_cattr(&user)) = marked(QTYPE_INT, true);
+        set_unit((first ? src2_cattr(&user) : src1_cattr(&user))->u, MC_LOCAL, QTYPE_INT, END);
+        Set_UD_FORM(&user, 2);
+
+        Words words{elements, 0, 7, 0, {}, {}};
+        inst_attr *ia = code.ia;
+        run_folded(
+            code, &words, &load, &user,
+            [&](cattr **slot) {
+                gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(2),
+                              slot);
+            },
+            [&](cattr **slot) {
+                gen_iop2(ia, OP_SUB, local(START), set_operand_int(&user, src1_cattr(&user)),
+                         set_operand_int(&user, src2_cattr(&user)), slot);
+            });
+        CHECK(words.start == (first ? 893 : -893) && words.end == 7);
+    }
+}
+
+// A guard compares the method table where the object names it.
+void test_folded_guard(StraightCode &code) {
+    static methodtable tables[2];
+    ClassClass guarded{};
+    guarded.cbMethodTable = &tables[0];
+    methodblock method{};
+    method.fb.clazz = &guarded;
+    for (methodtable &table : tables) {
+        Object object{{&table}, 0};
+        cattr load{}, user{};
+        Set_OPC(&load, OPC_METHODTABLELOAD);
+        *dest_cattr(&load) = marked(QTYPE_VMPTR, false);
+        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_OBJECT, OBJECT);
+        Set_UD_FORM(&load, 1);
+        Set_OPC(&user, OPC_MTADDRESSCHECK);
+        user.op2 = reinterpret_cast<int32_t>(&method);
+        *src1_cattr(&user) = marked(QTYPE_VMPTR, true);
+        Set_UD_FORM(&user, 1);
+
+        Words words{&object, 9, 0, 0, {}, {}};
+        inst_attr *ia = code.ia;
+        run_folded(
+            code, &words, &load, &user,
+            [&](cattr **slot) {
+                gen_methodtable_load(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), slot);
+            },
+            [&](cattr **slot) {
+                const int answer = _alloc_int_reg(ia, RM_EAX | RM_EDX);
+                gen_move_gr_i4(ia, ireg_to_reg(answer), 0);
+                gen_mtaddress_check(ia, set_operand_int(&user, src1_cattr(&user)), slot);
+                gen_setcc(ia, ireg_to_reg(answer), JMP_EQ, SZ_BYTE);
+                _assoc_int_oprnd(ia, local(START), answer);
+            });
+        CHECK(words.start == (&table == &tables[0]));
+    }
+}
+
 // ================ Monitors
 
 struct HeldMonitor {
@@ -105,6 +202,8 @@ void test_monitors(StraightCode &code, ExecEnv *ee) {
 void test(ExecEnv *ee) {
     StraightCode code(N_LOCALS, RECORD);
     test_fills(code);
+    test_folded_element(code);
+    test_folded_guard(code);
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
     test_monitors(code, ee);
