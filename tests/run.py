@@ -36,6 +36,10 @@ RANDOM_METHODS = [
     ("all", "12", ["VORL_COMPILEOPT=NBBRENUMBERING"], "unit/test_copied_blocks"),
 ]
 
+# Where a thread runs code that another one patches, the emulator must look at it after each instruction, as processors do:
+# otherwise it ends a whole block in the old code.
+VARIABLES = {"test_hierarchy": ["QEMU_SINGLESTEP=1"]}
+
 
 def difference(expected, actual, expected_name, actual_name):
     lines = difflib.unified_diff(
@@ -141,7 +145,7 @@ def test_unit(command, variables=()):
     return passed, [f"{name}:\n{tail(out + err)}"] + [""] * (failed - 1) if failed else []
 
 
-def test_random(job):
+def test_with_variables(job):
     variables, command = job
     return test_unit(command, [variable.split("=", 1) for variable in variables])
 
@@ -168,11 +172,11 @@ def all_programs(build):
 def main():
     build, words = Path(sys.argv[1]), sys.argv[2:]
     unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
-    jobs = [(path.name, test_unit, [path]) for path in unit]
+    jobs = [(path.name, test_with_variables, (VARIABLES.get(path.name, []), [path])) for path in unit]
     jobs += [
         (
             " ".join(["random", level, *variables, *program]),
-            test_random,
+            test_with_variables,
             (
                 variables,
                 [
