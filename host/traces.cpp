@@ -5,7 +5,6 @@
 #include "host/traces.h"
 
 #include <cstring>
-#include <vector>
 
 #include "host/loader.h"
 #include "host/threads.h"
@@ -28,34 +27,40 @@ struct Frame {
     methodblock *mb;
     int pc;  // -1 = unknown
 };
+static_assert(sizeof(Frame) == WORDS_PER_FRAME * sizeof(int));
 
-// Without a compiler nobody fills the frame table, and there are only the machine's frames.
-std::vector<Frame> walk(ExecEnv *ee) {
-    std::vector<Frame> frames;
-    frames.reserve(32);
+// Each exception walks: the frames are gathered where no memory need be found first.
+thread_local Frame frames[MAX_FRAMES];
+
+// Answers the end of the frames. Without a compiler nobody fills the frame table, and there are only the
+// machine's frames.
+Frame *walk(ExecEnv *ee) {
+    Frame *end = frames;
     auto add = [&](methodblock *mb, const uint8_t *pc) {
         if (!mb || mb == &machine_method) return;
-        frames.push_back({mb, mb->code && pc ? pc - mb->code : -1});
+        *end++ = {mb, mb->code && pc ? pc - mb->code : -1};
     };
     if (!frame_table[FT_INIT]) {
-        for (HostFrame *frame = ee->frame; frame && frames.size() < MAX_FRAMES; frame = previous_frame(frame))
+        for (HostFrame *frame = ee->frame; frame && end < frames + MAX_FRAMES; frame = previous_frame(frame))
             add(frame->registration.mb, frame->pc);
-        return frames;
+        return end;
     }
     FrameTraverser t;
-    for (traverse<void>(FT_INIT, ee, &t); traverse<int>(FI_MORE, &t) && frames.size() < MAX_FRAMES;
+    for (traverse<void>(FT_INIT, ee, &t); traverse<int>(FI_MORE, &t) && end < frames + MAX_FRAMES;
          traverse<void>(FT_PREV, &t)) {
         bool compiled = traverse<int>(FI_FRAME_MODE, &t);
         add(traverse<methodblock *>(FI_FRAME_METHOD, &t),
             compiled ? nullptr : traverse<const uint8_t *>(FI_FRAME_PC, &t));
     }
-    return frames;
+    return end;
 }
 
 // Methods at the top that only make the exception.
 bool makes_exception(const methodblock *mb) {
-    return is_subclass(mb->fb.clazz, class_Throwable) &&
-           (!std::strcmp(mb->fb.name, "<init>") || !std::strcmp(mb->fb.name, "fillInStackTrace"));
+    const char *name = mb->fb.name;
+    const bool is_constructor = name[0] == '<' && name[1] == 'i';
+    return (is_constructor || (name[0] == 'f' && !std::strcmp(name, "fillInStackTrace"))) &&
+           is_subclass(mb->fb.clazz, class_Throwable);
 }
 
 int line_of(const methodblock *mb, int pc) {
@@ -68,21 +73,16 @@ int line_of(const methodblock *mb, int pc) {
 }  // namespace
 
 Object *stack_trace(ExecEnv *ee) {
-    std::vector<Frame> frames = walk(ee);
-    size_t first = 0;
-    while (first < frames.size() && makes_exception(frames[first].mb)) ++first;
-    int depth = frames.size() - first;
+    const Frame *end = walk(ee), *first = frames;
+    while (first < end && makes_exception(first->mb)) ++first;
+    const int depth = end - first;
     if (heap_free() < 64 + depth * WORDS_PER_FRAME * 4) return nullptr;
     Object *trace = new_array(T_INT, depth * WORDS_PER_FRAME, ee);
     if (!trace) {
         take_exception(ee);
         return nullptr;
     }
-    int *words = elements<int>(trace);
-    for (; first < frames.size(); ++first) {
-        *words++ = reinterpret_cast<int>(frames[first].mb);
-        *words++ = frames[first].pc;
-    }
+    std::memcpy(elements<int>(trace), first, depth * sizeof(Frame));
     return trace;
 }
 

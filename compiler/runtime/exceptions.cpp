@@ -117,8 +117,7 @@ void *testCatcher(int region, const cf_jit *table, const ClassClass *exception_c
 // Takes back what the frames between the raising one and the handler's have saved.
 void restore_registers(ExecEnv *ee, const Registration *handler, ExceptionContext *context) {
     const char *handler_bottom = reinterpret_cast<const char *>(handler) - FRAME_REGISTRATION;
-    for (FrameWalk walk = newest_frame(ee); walk.code && frame_bottom(walk) < handler_bottom;
-         step_outward(&walk)) {
+    for (FrameWalk walk = newest_frame(ee); walk.code && walk.bottom < handler_bottom; step_outward(&walk)) {
         print_rtfile("restore callee-saved regs: method=%s.%s%s\n", walk.code->mb->fb.clazz->name,
                      walk.code->mb->fb.name, walk.code->mb->fb.signature);
         restore_saved_registers(walk, context);

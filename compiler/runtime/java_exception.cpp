@@ -25,6 +25,7 @@ struct JavaException {
 };
 
 const JavaException exceptions[] = {
+    {EXC_PENDING, "THROWN", "", nullptr},
     {EXC_ABSTRACT_METHOD, "ABSTRACTMETHOD", "java/lang/AbstractMethodError", nullptr},
     {EXC_ARRAY_INDEX, "ARRAY_OUTOFBOUNDS", "java/lang/ArrayIndexOutOfBoundsException", nullptr},
     {EXC_ARRAY_STORE, "ARRAYSTORE", "java/lang/ArrayStoreException", nullptr},
@@ -39,7 +40,6 @@ const JavaException exceptions[] = {
     {0xE000000B, "INVOKEVIRTUAL", nullptr, nullptr},
     {EXC_UNSATISFIED_LINK, "LINKERROR", "java/lang/UnsatisfiedLinkError", nullptr},
     {EXC_NULL_POINTER, "NULL_POINTER", "java/lang/NullPointerException", nullptr},
-    {EXC_PENDING, "THROWN", "", nullptr},
     {EXC_ARITHMETIC, "DIV0", "java/lang/ArithmeticException", "/ by zero"},
     {EXC_NEGATIVE_ARRAY_SIZE, "NEGATIVE_ARRAYSIZE", "java/lang/NegativeArraySizeException", nullptr},
     {EXC_OUT_OF_MEMORY, "OUT_OF_MEMORY", "java/lang/OutOfMemoryError", nullptr},

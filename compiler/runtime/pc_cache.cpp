@@ -1,48 +1,64 @@
-// Which installed code owns a program counter: a cache of 32 answers in front of the registry.
+// Which installed code owns a program counter, and what the code's maps say of it: caches in front of the
+// registry and the maps, for walks over the stack ask the same return addresses again and again.
 //
 // Entries are pairs that are read and written whole, without a lock. "No code" is cached like any other
 // answer, so whoever changes the registry drops what has become wrong. An answer that was on its way
 // meanwhile is dropped by the thread that brought it: it sees that `changes` has moved.
 
-#include "runtime/runtime.h"
-
 #include <atomic>
+
+#include "runtime/stack_walk.h"
 
 namespace {
 
 struct alignas(8) Entry {
-    uint32_t pc;    // 0 = empty
-    uint32_t code;  // committed_code or 0
+    uint32_t pc;  // 0 = empty
+    uint32_t answer;
 };
 static_assert(sizeof(Entry) == 8 && std::atomic<Entry>::is_always_lock_free);
 
-std::atomic<Entry> cache[32];
+constexpr int PLACES = 256;
+using Cache = std::atomic<Entry>[PLACES];
+
+Cache owners;  // committed_code or 0
+Cache sites;   // packed_site
 std::atomic<uint32_t> changes;
 
+// Return addresses lie close together, and at any distance: all their bits count.
+uint32_t place_of(uint32_t pc) { return pc * 0x9E3779B1 >> 24; }
+static_assert(PLACES == 1 << (32 - 24));
+
+template <typename Find>
+[[gnu::noinline]] uint32_t found_now(std::atomic<Entry> &place, Entry old, uint32_t key, Find find) {
+    uint32_t before = changes.load();
+    Entry found = {key, find()};
+    if (place.compare_exchange_strong(old, found) && changes.load() != before) {
+        place.compare_exchange_strong(found, {0, 0});
+    }
+    return found.answer;
+}
+
+template <typename Find>
+inline uint32_t cached(Cache &cache, const void *pc, Find find) {
+    uint32_t key = reinterpret_cast<uintptr_t>(pc);
+    std::atomic<Entry> &place = cache[place_of(key)];
+    Entry entry = place.load(std::memory_order_relaxed);
+    return entry.pc == key ? entry.answer : found_now(place, entry, key, find);
+}
+
 template <typename Test>
-void drop(Test test) {
-    ++changes;
+void drop(Cache &cache, Test test) {
     for (std::atomic<Entry> &place : cache) {
-        Entry entry = place.load();
-        if (test(entry)) place.compare_exchange_strong(entry, {0, 0});
+        Entry entry = place.load(std::memory_order_relaxed);
+        if (entry.pc && test(entry)) place.compare_exchange_strong(entry, {0, 0});
     }
 }
 
 }  // namespace
 
 VREG committed_code *cached_find_committed_code(const void *pc) {
-    uint32_t key = reinterpret_cast<uintptr_t>(pc);
-    std::atomic<Entry> &place = cache[key % 32];
-    Entry old = place.load();
-    if (old.pc == key) return reinterpret_cast<committed_code *>(old.code);
-
-    uint32_t before = changes.load();
-    committed_code *code = find_committed_code(pc);
-    Entry found = {key, static_cast<uint32_t>(reinterpret_cast<uintptr_t>(code))};
-    if (place.compare_exchange_strong(old, found) && changes.load() != before) {
-        place.compare_exchange_strong(found, {0, 0});
-    }
-    return code;
+    return reinterpret_cast<committed_code *>(
+        cached(owners, pc, [=] { return reinterpret_cast<uintptr_t>(find_committed_code(pc)); }));
 }
 
 VREG methodblock *cached_find_committed_code_mb(const void *pc) {
@@ -50,12 +66,20 @@ VREG methodblock *cached_find_committed_code_mb(const void *pc) {
     return code ? code->mb : nullptr;
 }
 
+uint32_t cached_site(const void *return_address, const committed_code *code) {
+    return cached(sites, return_address, [=] { return packed_site(return_address, code); });
+}
+
 void pc_cache_purge(const committed_code *record) {
-    drop([=](Entry entry) { return entry.code == reinterpret_cast<uintptr_t>(record); });
+    ++changes;
+    drop(owners, [=](Entry entry) { return entry.answer == reinterpret_cast<uintptr_t>(record); });
 }
 
 void pc_cache_forget(const void *start, const void *end) {
-    drop([=](Entry entry) {
+    auto within = [=](Entry entry) {
         return entry.pc >= reinterpret_cast<uintptr_t>(start) && entry.pc <= reinterpret_cast<uintptr_t>(end);
-    });
+    };
+    ++changes;
+    drop(owners, within);
+    drop(sites, within);  // those of code that is gone are never asked for until other code comes there
 }

@@ -53,22 +53,36 @@ bool is_pseudo(const committed_code *code) { return code->start == code->end; }
 
 void *pc_word(const char *frame) { return *reinterpret_cast<void *const *>(frame); }
 
-// The inlined call to which the code at `pc` belongs. A return address belongs to the call before it.
-const inline_scope *scope_at(const committed_code *code, const void *pc, bool is_return_address) {
-    if (!code || !code->scopes) return nullptr;
-    const uint32_t offset = static_cast<const char *>(pc) - code->start - is_return_address;
-    const scope_map::entry *first = code->scopes->entries, *end = first + code->scopes->n;
-    const auto *next = std::upper_bound(first, end, offset, [](uint32_t offset, const scope_map::entry &e) {
-        return offset < e.code_offset;
-    });
-    return next == first ? nullptr : next[-1].scope;
+// Number of the entry in the map of scopes to which the code at `offset` belongs, 0 = none.
+uint32_t scope_entry(const scope_map *scopes, uint32_t offset) {
+    if (!scopes) return 0;
+    const scope_map::entry *first = scopes->entries, *end = first + scopes->n;
+    return std::upper_bound(
+               first, end, offset,
+               [](uint32_t offset, const scope_map::entry &e) { return offset < e.code_offset; }) -
+           first;
+}
+
+uint32_t site_at(const committed_code *code, const void *pc, bool is_return_address) {
+    const uint32_t offset = static_cast<const char *>(pc) - code->start;
+    // A return address belongs to the call before it.
+    return sp_words(code->sp_map, offset) | scope_entry(code->scopes, offset - is_return_address) << 16;
+}
+
+const inline_scope *scope_of(const committed_code *code, uint32_t site) {
+    return site >> 16 ? code->scopes->entries[(site >> 16) - 1].scope : nullptr;
 }
 
 void stand_on(FrameWalk *walk, char *frame, committed_code *code, char *top, bool is_fault = false) {
     walk->frame = frame;
     walk->code = code;
     walk->top = top;
-    walk->scope = code ? scope_at(code, pc_word(frame), !is_fault) : nullptr;
+    walk->scope = nullptr;
+    if (!code || is_pseudo(code)) return;
+    const void *pc = pc_word(frame);
+    const uint32_t site = is_fault ? site_at(code, pc, false) : cached_site(pc, code);
+    walk->scope = scope_of(code, site);
+    walk->bottom = top + 4 * (site & 0xFFFF);
 }
 
 // Stands on the nearest frame above `address` that one of the two chains leads to.
@@ -105,7 +119,6 @@ void *pc_of(const FrameWalk &walk) {
 }
 
 void trace_step(const char *operation, const FrameWalk &walk) {
-    if (!trace_channel[TRACE_RT]) return;
     methodblock *mb = method_of(walk);
     if (!mb || !mb->fb.clazz) {
         print_rtfile("ft_%s: - no %s - (ee=%p)\n", operation, walk.frame ? "current method" : "frame",
@@ -123,7 +136,7 @@ FrameWalk &walk_of(FrameTraverser *t) { return *reinterpret_cast<FrameWalk *>(t)
 
 VREG void ft_init(ExecEnv *ee, FrameTraverser *t) {
     walk_of(t) = newest_frame(ee);
-    trace_step("init", walk_of(t));
+    if (trace_channel[TRACE_RT]) trace_step("init", walk_of(t));
 }
 
 VREG void ft_copy(const FrameTraverser *source, FrameTraverser *destination) { *destination = *source; }
@@ -134,7 +147,7 @@ VREG void ft_prev(FrameTraverser *t) {
         walk.scope = walk.scope->outer;
     else
         step_outward(&walk);
-    trace_step("prev", walk_of(t));
+    if (trace_channel[TRACE_RT]) trace_step("prev", walk_of(t));
 }
 
 VREG char *fi_more(FrameTraverser *t) { return walk_of(t).frame; }
@@ -161,7 +174,7 @@ void *address(Routine *routine) {
 }  // namespace
 
 FrameWalk newest_frame(ExecEnv *ee) {
-    FrameWalk walk = {ee, nullptr, nullptr, nullptr, ee->frame, ee->last_frame, nullptr};
+    FrameWalk walk = {ee, nullptr, nullptr, nullptr, ee->frame, ee->last_frame, nullptr, nullptr};
     find_above(&walk, nullptr);
     return walk;
 }
@@ -169,22 +182,21 @@ FrameWalk newest_frame(ExecEnv *ee) {
 void step_outward(FrameWalk *walk) {
     if (!walk->frame) return;
     if (!walk->code || is_pseudo(walk->code)) return find_above(walk, walk->top);
-    char *bottom = frame_bottom(*walk);
+    char *bottom = walk->bottom;
     committed_code *caller = code_lookup.find(pc_word(bottom));
     if (caller) return stand_on(walk, bottom, caller, bottom + 4);
     find_above(walk, bottom);
 }
 
-char *frame_bottom(const FrameWalk &walk) {
-    uint32_t offset = static_cast<char *>(pc_word(walk.frame)) - walk.code->start;
-    return walk.top + 4 * sp_words(walk.code->sp_map, offset);
+uint32_t packed_site(const void *return_address, const committed_code *code) {
+    return site_at(code, return_address, true);
 }
 
 void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
     uint32_t distance = walk.code->frame_info & FRAME_SAVE_AREA;
     if (!distance) return;
-    restore_csr_to_context(reinterpret_cast<const uint32_t *>(frame_bottom(walk) - distance),
-                           walk.code->frame_info, context);
+    restore_csr_to_context(reinterpret_cast<const uint32_t *>(walk.bottom - distance), walk.code->frame_info,
+                           context);
 }
 
 VREG int fi_set_mode(ExecEnv *ee, int mode) {
@@ -198,7 +210,8 @@ VREG int fi_get_mode(ExecEnv *ee) { return ee->exec_mode; }
 VREG int PCinCompiledCode(void *pc, methodblock *mb) {
     const committed_code *code = code_lookup.find(pc);
     bool found = code && code->mb == mb;
-    for (const inline_scope *s = scope_at(code, pc, true); s; s = s->outer) found |= s->mb == mb;
+    for (const inline_scope *s = code ? scope_of(code, site_at(code, pc, true)) : nullptr; s; s = s->outer)
+        found |= s->mb == mb;
     print_rtfile("PCinCompiledCode: pc=%p, mb=%s/%s is %s\n", pc, mb->fb.clazz->name, mb->fb.name,
                  found ? "FOUND" : "NOT FOUND");
     return found;

@@ -14,14 +14,16 @@ struct FrameWalk {
     HostFrame *host;       // the next ones to come
     LastFrame *record;
     const inline_scope *scope;  // the inlined method where it stands, 0: the code's own
+    char *bottom;  // compiled: address of the return address, what the frame's layout counts from
 };
 static_assert(sizeof(FrameWalk) <= sizeof(FrameTraverser));
 
 FrameWalk newest_frame(ExecEnv *ee);
 void step_outward(FrameWalk *walk);  // to the next frame on the stack; inlined calls have none
 
-// Address of the return address of a compiled frame: what its layout counts from.
-char *frame_bottom(const FrameWalk &walk);
+// What the code's maps say of a call that returns there: in the low half the words between esp and the
+// frame's return address, in the high half the number of the entry in the map of scopes, 0 = none.
+uint32_t packed_site(const void *return_address, const committed_code *code);
 
 // Gives `context` the callee-saved registers that the compiled frame has saved: those of its caller.
 void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context);
