@@ -7,6 +7,7 @@
 #include "ir/method_status.h"
 #include "loops/loops.h"
 #include "stack/stack.h"
+#include "stack/values/values.h"
 #include "trace/trace.h"
 
 static int order_blocks(methodinformation *m) { return put_blocks_in_order(m), 1; }
@@ -29,6 +30,7 @@ static int run_steps(methodinformation *m) {
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
     if (has_loops(A_NLOOPCOMMONING) && !step(m, "first rounds", split_first_rounds(m))) return 12;
+    if (!step(m, "known values", use_known_values(m))) return 14;
 
     m->method_attrib |= MATTR_STACK_CHAINS_INVALID | MATTR_NO_NULLCHECKED;
     m->method_attrib &= ~MATTR_MANY_LOCALS;

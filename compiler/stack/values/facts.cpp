@@ -1,0 +1,386 @@
+// How operations change what is known, and what they gain by it.
+//
+// Here, and only here, the operand stack is followed. A store to a local makes void all that names it: words
+// on the stack, and elements known to exist.
+
+#include <iterator>
+#include <span>
+
+#include "machine/object.h"
+#include "memory/pool.h"
+#include "stack/values/facts.h"
+#include "trace/assert.h"
+
+known_facts new_facts(const methodinformation *minfo) {
+    known_facts facts{};
+    facts.locals = wmem_new<known_value>(minfo->wsid_local, minfo->nlocals);
+    std::fill_n(facts.locals, minfo->nlocals, known_value{});
+    return facts;
+}
+
+void copy_facts(const methodinformation *minfo, known_facts &to, const known_facts &from) {
+    std::copy_n(from.locals, minfo->nlocals, to.locals);
+    std::copy_n(from.checked, from.n_checked, to.checked);
+    to.n_checked = from.n_checked;
+}
+
+value_walk new_walk(const methodinformation *minfo) {
+    return {minfo, 0, new_facts(minfo), wmem_new<stack_word>(minfo->wsid_local, minfo->maxstack + 1), 0};
+}
+
+void value_walk::begin_block(const known_facts &facts) {
+    copy_facts(minfo, now, facts);
+    depth = 0;
+}
+
+namespace {
+
+bool fits_a_byte(int offset) { return offset >= INT8_MIN && offset <= INT8_MAX; }
+
+// ================ Elements that exist
+
+void add_elements(known_facts &facts, int array, int index, int low, int high) {
+    if (!fits_a_byte(low) || !fits_a_byte(high)) return;
+    const checked_elements added{static_cast<uint16_t>(array), static_cast<uint16_t>(index),
+                                 static_cast<int8_t>(low), static_cast<int8_t>(high)};
+    for (int i = 0; i < facts.n_checked; ++i) {
+        checked_elements &e = facts.checked[i];
+        if (!e.is_same_pair(added)) continue;
+        // All between two that exist do, too: an index that wraps between them is not below a length.
+        e.low = std::min(e.low, added.low);
+        e.high = std::max(e.high, added.high);
+        return;
+    }
+    if (facts.n_checked == std::size(facts.checked))  // the oldest goes
+        std::copy(facts.checked + 1, facts.checked + facts.n_checked--, facts.checked);
+    facts.checked[facts.n_checked++] = added;
+}
+
+}  // namespace
+
+void note_below_length(known_facts &facts, const stack_word &index, const stack_word &length) {
+    if (index.is_local() && length.length_of >= 0 && facts.locals[index.local].range.is_natural())
+        add_elements(facts, length.length_of, index.local, 0, 0);
+}
+
+namespace {
+
+bool are_known(const known_facts &facts, int array, int index, int offset) {
+    for (int i = 0; i < facts.n_checked; ++i) {
+        const checked_elements &e = facts.checked[i];
+        if (e.array == array && e.index == index) return e.low <= offset && offset <= e.high;
+    }
+    return false;
+}
+
+template <typename Dropped>
+void drop_elements(known_facts &facts, Dropped dropped) {
+    facts.n_checked = std::remove_if(facts.checked, facts.checked + facts.n_checked, dropped) - facts.checked;
+}
+
+void raise_length(known_value &array, int last_index) {
+    if (last_index >= 0 && last_index < INT32_MAX)
+        array.range.low = std::max(array.range.low, last_index + 1);
+}
+
+// What was checked with an index tells of the array's length, which stays when the index changes.
+void keep_lengths(known_facts &facts, int index) {
+    for (int i = 0; i < facts.n_checked; ++i) {
+        const checked_elements &e = facts.checked[i];
+        if (e.index != index) continue;
+        raise_length(facts.locals[e.array], add(facts.locals[index].range, {e.high, e.high}).low);
+    }
+}
+
+// ================ Locals that change
+
+void forget_local(value_walk &walk, int local) {
+    keep_lengths(walk.now, local);
+    for (int i = 0; i < walk.depth; ++i) {
+        if (walk.stack[i].local == local) walk.stack[i].local = -1;
+        if (walk.stack[i].length_of == local) walk.stack[i].length_of = -1;
+    }
+    drop_elements(walk.now, [&](const checked_elements &e) { return e.array == local || e.index == local; });
+    walk.now.locals[local] = {};
+}
+
+// The local grows by `step`: what names it stays true with other offsets.
+void add_to_local(value_walk &walk, int local, int step) {
+    known_facts &now = walk.now;
+    const int_range range = add(now.locals[local].range, {step, step});
+    if (!fits_a_byte(step)) {
+        forget_local(walk, local);
+        now.locals[local].range = range;
+        return;
+    }
+    keep_lengths(now, local);
+    now.locals[local].range = range;
+    for (int i = 0; i < walk.depth; ++i) {
+        stack_word &word = walk.stack[i];
+        if (word.local != local) continue;
+        word.offset -= step;
+        if (!fits_a_byte(word.offset)) word.local = -1;
+    }
+    drop_elements(now, [&](const checked_elements &e) {
+        return e.index == local && (!fits_a_byte(e.low - step) || !fits_a_byte(e.high - step));
+    });
+    for (checked_elements &e : std::span(now.checked, now.n_checked)) {
+        if (e.index != local) continue;
+        e.low -= step;
+        e.high -= step;
+    }
+}
+
+// The local becomes another one plus an offset, and takes over what is known with that one.
+void copy_elements(known_facts &facts, int local, const stack_word &word) {
+    const int n = facts.n_checked;
+    checked_elements old[std::size(facts.checked)];
+    std::copy_n(facts.checked, n, old);
+    for (int i = 0; i < n; ++i) {
+        const checked_elements &e = old[i];
+        if (e.index == word.local)
+            add_elements(facts, e.array, local, e.low - word.offset, e.high - word.offset);
+        if (e.array == word.local && word.offset == 0) add_elements(facts, local, e.index, e.low, e.high);
+    }
+}
+
+void store(value_walk &walk, int local, stack_word word) {
+    if (word.local == local) {
+        if (word.offset) add_to_local(walk, local, word.offset);
+        return;
+    }
+    const known_value value = walk.value_of(word);
+    forget_local(walk, local);
+    if (word.local >= 0) copy_elements(walk.now, local, word);
+    walk.now.locals[local] = value;
+}
+
+// ================ The operand stack
+
+void pop(value_walk &walk, int words) { walk.depth = std::max(0, walk.depth - words); }
+
+void push(value_walk &walk, const stack_word &word = {}) {
+    jit_assert(walk.depth < walk.minfo->maxstack);
+    walk.stack[walk.depth++] = word;
+}
+
+// Words that came from other blocks are unknown, but must be there to be moved.
+void need_words(value_walk &walk, int words) {
+    if (walk.depth >= words) return;
+    const int missing = words - walk.depth;
+    std::copy_backward(walk.stack, walk.stack + walk.depth, walk.stack + words);
+    std::fill_n(walk.stack, missing, stack_word{});
+    walk.depth = words;
+}
+
+void duplicate(value_walk &walk, int copied, int under) {
+    need_words(walk, copied + under);
+    jit_assert(walk.depth + copied <= walk.minfo->maxstack);
+    stack_word *end = walk.stack + walk.depth, *bottom = end - copied - under;
+    std::copy_backward(bottom, end, end + copied);
+    std::copy(end, end + copied, bottom);
+    walk.depth += copied;
+}
+
+void swap(value_walk &walk) {
+    need_words(walk, 2);
+    std::swap(walk.stack[walk.depth - 1], walk.stack[walk.depth - 2]);
+}
+
+// ================ Accesses
+
+// What is reached through a reference exists: from here on it is not null.
+void dereference(value_walk &walk, cattr *c, int words_above) {
+    const stack_word reference = walk.top(words_above);
+    if (walk.value_of(reference).not_null && walk.profits & PROFIT_NO_NULLCHECK)
+        c->attr |= CATTR_NO_NULLCHECK;
+    if (reference.is_local()) walk.now.locals[reference.local].not_null = true;
+}
+
+void access_element(value_walk &walk, cattr *c, int words_above) {
+    dereference(walk, c, words_above + 1);
+    known_facts &now = walk.now;
+    const stack_word index = walk.top(words_above), array = walk.top(words_above + 1);
+    const int_range range = walk.value_of(index).range;
+    const bool by_locals = array.is_local() && index.local >= 0;
+    if ((range.is_natural() && range.high < walk.value_of(array).range.low) ||
+        (by_locals && are_known(now, array.local, index.local, index.offset))) {
+        if (walk.profits & PROFIT_NO_BOUNDSCHECK) c->attr |= CATTR_NO_BOUNDSCHECK;
+        return;
+    }
+    if (array.is_local()) raise_length(now.locals[array.local], std::max(range.low, 0));
+    if (by_locals) add_elements(now, array.local, index.local, index.offset, index.offset);
+    if (index.is_local() && range.high >= 0)
+        now.locals[index.local].range = {std::max(range.low, 0), std::min(range.high, INT32_MAX - 1)};
+}
+
+// ================ Operations
+
+stack_word constant(int32_t value) { return {{{value, value}}}; }
+stack_word of_range(int_range range) { return {{range}}; }
+stack_word fresh(int_range length = {}) { return {{length, true}}; }
+
+stack_word result_of_iop2(value_walk &walk, cattr *c) {
+    const stack_word left = walk.top(1), right = walk.top();
+    const int_range a = walk.value_of(left).range, b = walk.value_of(right).range;
+    const auto subop = static_cast<SubOp>(Get_SUBOP(c));
+    if (walk.profits & PROFIT_RANGES)
+        c->attr |= a.is_natural() * CATTR_NOT_NEGATIVE | b.is_natural() * CATTR_SECOND_NOT_NEGATIVE;
+    stack_word result = of_range(range_of_result(subop, a, b));
+    const auto keep_name = [&](const stack_word &word, int64_t offset) {
+        if (word.local < 0 || offset < INT8_MIN || offset > INT8_MAX) return;
+        result.local = word.local;
+        result.offset = offset;
+    };
+    if (subop == OP_ADD && b.is_constant())
+        keep_name(left, int64_t{left.offset} + b.low);
+    else if (subop == OP_ADD && a.is_constant())
+        keep_name(right, int64_t{right.offset} + a.low);
+    else if (subop == OP_SUB && b.is_constant())
+        keep_name(left, int64_t{left.offset} - b.low);
+    return result;
+}
+
+stack_word result_of_iop1(value_walk &walk, cattr *c) {
+    const stack_word word = walk.top();
+    const auto subop = static_cast<SubOp>(Get_SUBOP(c));
+    const int_range range = walk.value_of(word).range, result = range_of_result(subop, range);
+    const bool converts =
+        subop == OP_I2B || subop == OP_I2S || subop == OP_I2C || subop == OP_I2UB || subop == OP_I2Z;
+    if (!converts || result != range) return of_range(result);
+    if (walk.profits & PROFIT_RANGES) remove_record(c);  // the value fits already
+    return word;
+}
+
+bool is_one_word(const char *kinds) { return kinds[0] && !kinds[1] && *kinds != 'J' && *kinds != 'D'; }
+
+stack_word result_of(value_walk &walk, cattr *c) {
+    switch (Get_OPC(c)) {
+        case OPC_ICONST:
+            return constant(Get_IMM32(c));
+        case OPC_ILOAD:
+        case OPC_ALOAD:
+            return {walk.now.locals[Get_XLOAD_INDEX(c)], Get_XLOAD_INDEX(c)};
+        case OPC_IOP2:
+            return result_of_iop2(walk, c);
+        case OPC_IOP1:
+            return result_of_iop1(walk, c);
+        case OPC_IALOAD:
+            return of_range(range_of_elements(Get_TYPE(c)));
+        case OPC_ARRAYLENGTH: {
+            const int_range length = walk.value_of(walk.top()).range;
+            stack_word result = of_range({std::max(length.low, 0), length.high});
+            if (walk.top().is_local()) result.length_of = walk.top().local;
+            return result;
+        }
+        case OPC_INSTANCEOF:
+            return of_range({0, 1});
+        case OPC_LCMP2:
+        case OPC_FCMP2:
+        case OPC_DCMP2:
+            return of_range({-1, 1});
+        case OPC_CHECKCAST:
+            return walk.top();
+        case OPC_NEWARRAY:
+        case OPC_ANEWARRAY: {
+            const int_range length = walk.value_of(walk.top()).range;
+            return fresh({std::max(length.low, 0), std::max(length.high, 0)});
+        }
+        case OPC_NEW:
+        case OPC_SCONST:
+        case OPC_MULTIANEWARRAY:
+            return fresh();
+        default:
+            return {};
+    }
+}
+
+int words_popped(const cattr *c) {
+    if (Is_invoke_cattr(c)) return Get_INVOKE_ARGS(c);
+    if (Get_OPC(c) == OPC_POPN) return c->index;
+    if (Get_OPC(c) == OPC_MULTIANEWARRAY) return c->index2;
+    return stack_words(opcode_table[Get_OPC(c)].pops);
+}
+
+bool has_receiver(const cattr *c) {
+    return Is_invoke_cattr(c) && Get_INVOKE_OP(c) >= INVOKE_OP_NONVIRTUAL &&
+           Get_INVOKE_OP(c) <= INVOKE_OP_INTERFACE_QUICK;
+}
+
+void follow_accesses(value_walk &walk, cattr *c, int popped) {
+    const bool checks = Get_OPC(c) == OPC_POPN && Get_TYPE(c) != 0;
+    if (does(c, P_INDEXES) && does(c, P_DEREFERENCES))
+        access_element(walk, c, popped - 2);
+    else if (checks || has_receiver(c) || Get_OPC(c) == OPC_MONITOR || Get_OPC(c) == OPC_ARRAYLENGTH ||
+             Is_getfield_cattr(c) || Is_putfield_cattr(c))
+        dereference(walk, c, popped - 1);
+}
+
+void follow_store(value_walk &walk, const cattr *c, const char *kinds) {
+    const stack_word word = walk.top();
+    const int local = Get_XSTORE_INDEX(c), words = stack_words(kinds);
+    pop(walk, words);
+    if (*kinds == 'I' || *kinds == 'A') return store(walk, local, word);
+    for (int i = 0; i < words; ++i) forget_local(walk, local + i);
+}
+
+// The value stays on the stack.
+void follow_kept_store(value_walk &walk, const cattr *c) {
+    const int type = Get_STLD_TYPE(c);
+    if (type != T_INT && type != T_OBJECT) {
+        forget_local(walk, c->index);
+        if (type == T_LONG || type == T_DOUBLE) forget_local(walk, c->index + 1);
+        return;
+    }
+    need_words(walk, 1);
+    store(walk, c->index, walk.top());
+    walk.stack[walk.depth - 1].local = c->index;
+    walk.stack[walk.depth - 1].offset = 0;
+}
+
+}  // namespace
+
+void value_walk::run(cattr *c) {
+    const OpcodeRow &op = opcode_table[Get_OPC(c)];
+    switch (Get_OPC(c)) {
+        case OPC_IINC:
+            return add_to_local(*this, Get_IINC_INDEX(c), Get_IINC_VALUE(c));
+        case OPC_STLD:
+            return follow_kept_store(*this, c);
+        case OPC_SYNCENTER:  // keeps the monitor's record there
+            forget_local(*this, c->index2);
+            return forget_local(*this, c->index2 + 1);
+        case OPC_DUP:
+            return duplicate(*this, 1, 0);
+        case OPC_DUP2:
+            return duplicate(*this, 2, 0);
+        case OPC_DUPX1:
+            return duplicate(*this, 1, 1);
+        case OPC_DUPX2:
+            return duplicate(*this, 1, 2);
+        case OPC_DUP2X1:
+            return duplicate(*this, 2, 1);
+        case OPC_DUP2X2:
+            return duplicate(*this, 2, 2);
+        case OPC_SWAP:
+            return swap(*this);
+        case OPC_ESTORE:
+            forget_local(*this, c->index2);
+            return pop(*this, 1);
+        case OPC_OTHERS:
+            return;
+        default:
+            break;
+    }
+    if (Is_store_cattr(c)) return follow_store(*this, c, op.pops);
+    const int popped = words_popped(c);
+    if (popped < 0 || *op.pushes == '?') {
+        depth = 0;  // whatever is there now
+        return;
+    }
+    follow_accesses(*this, c, popped);
+    const stack_word result = result_of(*this, c);
+    pop(*this, popped);
+    if (is_one_word(op.pushes)) return push(*this, result);
+    for (int i = stack_words(op.pushes); i > 0; --i) push(*this);
+}

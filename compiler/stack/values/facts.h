@@ -1,0 +1,67 @@
+// What is known where an operation begins: of the locals, and of the words on the operand stack.
+#pragma once
+
+#include "ir/method.h"
+#include "stack/values/ranges.h"
+
+struct known_value {
+    int_range range;  // of an int, or of an array's length
+    bool not_null = false;
+
+    bool operator==(const known_value &other) const = default;
+};
+
+// A word on the operand stack. While it names a local, it is that local's present value plus `offset`.
+struct stack_word {
+    known_value value;
+    int local = -1;
+    int offset = 0;
+    int length_of = -1;  // the local whose array has this length
+
+    bool is_local() const { return local >= 0 && offset == 0; }
+};
+
+// The elements [index + low] to [index + high] of an array exist; both are locals.
+struct checked_elements {
+    uint16_t array, index;
+    int8_t low, high;
+
+    bool is_same_pair(const checked_elements &other) const {
+        return array == other.array && index == other.index;
+    }
+};
+
+struct known_facts {
+    known_value *locals;
+    int n_checked;
+    checked_elements checked[16];
+};
+
+enum Profit { PROFIT_NO_NULLCHECK = 1, PROFIT_NO_BOUNDSCHECK = 2, PROFIT_RANGES = 4 };
+
+// One block after the other passes through a walk, and each of its operations changes what is known.
+struct value_walk {
+    const methodinformation *minfo;
+    unsigned profits;  // PROFIT_: what operations may gain on the way
+    known_facts now;
+    stack_word *stack;  // the words on top that the block itself has pushed
+    int depth;
+
+    void begin_block(const known_facts &facts);
+    void run(cattr *c);
+
+    stack_word top(int words_above = 0) const {
+        return depth > words_above ? stack[depth - 1 - words_above] : stack_word{};
+    }
+    // More may have become known of a local since it was loaded.
+    known_value value_of(const stack_word &word) const {
+        return word.is_local() ? now.locals[word.local] : word.value;
+    }
+};
+
+// Elements that exist because their index passed a comparison with the length.
+void note_below_length(known_facts &facts, const stack_word &index, const stack_word &length);
+
+value_walk new_walk(const methodinformation *minfo);
+known_facts new_facts(const methodinformation *minfo);
+void copy_facts(const methodinformation *minfo, known_facts &to, const known_facts &from);

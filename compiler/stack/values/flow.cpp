@@ -1,0 +1,254 @@
+// Carries what is known along the edges, until it holds on all ways to each block.
+//
+// An edge that cannot be taken carries nothing. Handlers and subroutines are entered from anywhere, so they
+// know nothing. Facts of a block only ever get weaker, so this ends; in loops, where they would weaken one by
+// one, ranges grow in steps and elements are forgotten.
+
+#include <cstdlib>
+#include <span>
+
+#include "memory/pool.h"
+#include "stack/stack.h"
+#include "stack/values/facts.h"
+#include "stack/values/values.h"
+
+namespace {
+
+struct Flow {
+    methodinformation *minfo;
+    value_walk walk;
+    known_facts side;     // what one side of a branch knows
+    known_facts **entry;  // by block; null: not reached
+    uint8_t *visits;
+    bool *waits;
+    int32_t steps[32];  // where a growing range stops next, rising
+    int n_steps;
+};
+
+// ================ Where ways meet
+
+int32_t next_above(const Flow &flow, int32_t value, int visits) {
+    const int32_t *last = flow.steps + flow.n_steps, *step = std::lower_bound(flow.steps, last, value);
+    if (visits < 8 && step != last) return *step;
+    return visits < 12 && value < INT32_MAX ? INT32_MAX - 1 : INT32_MAX;
+}
+
+int32_t next_below(const Flow &flow, int32_t value, int visits) {
+    const int32_t *step = std::upper_bound(flow.steps, flow.steps + flow.n_steps, value);
+    return visits < 8 && step != flow.steps ? step[-1] : INT32_MIN;
+}
+
+bool weaken(const Flow &flow, int visits, known_value &known, const known_value &other) {
+    known_value joined{hull(known.range, other.range), known.not_null && other.not_null};
+    if (joined == known) return false;
+    if (visits > 3 && joined.range.low < known.range.low)
+        joined.range.low = next_below(flow, joined.range.low, visits);
+    if (visits > 3 && joined.range.high > known.range.high)
+        joined.range.high = next_above(flow, joined.range.high, visits);
+    known = joined;
+    return true;
+}
+
+bool weaken(int visits, known_facts &known, const known_facts &other) {
+    checked_elements *kept = known.checked;
+    bool changed = false;
+    for (checked_elements e : std::span(known.checked, known.n_checked)) {
+        const checked_elements *end = other.checked + other.n_checked;
+        const auto *same = std::find_if(other.checked, end, [&](const auto &o) { return o.is_same_pair(e); });
+        const int low = same == end ? 1 : std::max(e.low, same->low),
+                  high = same == end ? 0 : std::min(e.high, same->high);
+        const bool differs = low != e.low || high != e.high;
+        changed |= differs;
+        if (low > high || (differs && visits > 3)) continue;
+        e.low = low;
+        e.high = high;
+        *kept++ = e;
+    }
+    known.n_checked = kept - known.checked;
+    return changed;
+}
+
+void reach(Flow &flow, int block, const known_facts &facts) {
+    if (block == flow.minfo->n_bb - 1) return;
+    known_facts *&known = flow.entry[block];
+    if (!known) {
+        known = wmem_new<known_facts>(flow.minfo->wsid_local);
+        *known = new_facts(flow.minfo);
+        copy_facts(flow.minfo, *known, facts);
+        flow.waits[block] = true;
+        return;
+    }
+    const int visits = flow.visits[block];
+    bool changed = weaken(visits, *known, facts);
+    for (int i = 0; i < flow.minfo->nlocals; ++i)
+        changed |= weaken(flow, visits, known->locals[i], facts.locals[i]);
+    flow.waits[block] |= changed;
+}
+
+// ================ The end of a block
+
+// What a comparison is about. The right one of ICMP1 is 0.
+struct Comparison {
+    JumpKind kind;
+    stack_word left, right;
+};
+
+Comparison comparison_of(const value_walk &walk, const cattr *branch) {
+    const auto kind = static_cast<JumpKind>(Get_COMPARE(branch));
+    if (Get_OPC(branch) == OPC_ICMP2) return {kind, walk.top(1), walk.top()};
+    return {kind, walk.top(), {{{0, 0}}}};
+}
+
+bool compares_ints(const cattr *branch) {
+    return (Get_OPC(branch) == OPC_ICMP1 || Get_OPC(branch) == OPC_ICMP2) && Get_COMPARE(branch) >= JMP_EQ &&
+           Get_COMPARE(branch) <= JMP_GE;
+}
+
+bool tests_for_null(const cattr *branch) { return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) == 0; }
+
+// Adds what must hold when the comparison does. False: it never does. No range comes from a local plus an
+// offset, which may have wrapped.
+bool suppose(known_facts &facts, const Comparison &c, const value_walk &walk) {
+    int_range left = walk.value_of(c.left).range, right = walk.value_of(c.right).range;
+    if (!suppose(c.kind, left, right)) return false;
+    if (c.left.is_local()) facts.locals[c.left.local].range = left;
+    if (c.right.is_local()) facts.locals[c.right.local].range = right;
+    if (c.kind == JMP_LT) note_below_length(facts, c.left, c.right);
+    if (c.kind == JMP_GT) note_below_length(facts, c.right, c.left);
+    return true;
+}
+
+// The same for side `taken` of a branch that ends the block.
+bool suppose_side(known_facts &facts, const cattr *branch, bool taken, const value_walk &walk) {
+    if (compares_ints(branch)) {
+        Comparison c = comparison_of(walk, branch);
+        if (!taken) c.kind = opposite(c.kind);
+        return suppose(facts, c, walk);
+    }
+    if (!tests_for_null(branch)) return true;
+    const bool is_null = (Get_COMPARE(branch) == JMP_EQ) == taken;
+    const stack_word reference = walk.top();
+    if (is_null) return !walk.value_of(reference).not_null;
+    if (reference.is_local()) facts.locals[reference.local].not_null = true;
+    return true;
+}
+
+// Leaves in `side` what is known there.
+bool is_possible(Flow &flow, const cattr *branch, bool taken) {
+    copy_facts(flow.minfo, flow.side, flow.walk.now);
+    return suppose_side(flow.side, branch, taken, flow.walk);
+}
+
+const cattr *run_block(value_walk &walk, const bbattribute *bb) {
+    cattr *branch = branch_of(bb);
+    for (int i = 0; i < bb->n_code && bb->code[i] != branch; ++i) walk.run(bb->code[i]);
+    return branch;
+}
+
+void follow_block(Flow &flow, const bbattribute *bb) {
+    value_walk &walk = flow.walk;
+    walk.begin_block(*flow.entry[bb->bb_id]);
+    const cattr *branch = run_block(walk, bb);
+    if (!branch || Get_OPC(branch) == OPC_SWITCH || bb->n_fwd_entry != 2) {
+        const bool calls_subroutine = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR;
+        const known_facts nothing = calls_subroutine ? new_facts(flow.minfo) : known_facts{};
+        for (int i = 0; i < bb->n_fwd_entry; ++i)
+            reach(flow, bb->fwd_entry[i], calls_subroutine ? nothing : walk.now);
+        return;
+    }
+    for (int i = 0; i < 2; ++i)
+        if (is_possible(flow, branch, i == 1)) reach(flow, bb->fwd_entry[i], flow.side);
+}
+
+// ================ The whole
+
+// Loops end where a comparison with a constant says, or one before or behind it.
+void find_steps(Flow &flow) {
+    const auto add = [&](int32_t value) {
+        if (flow.n_steps < static_cast<int>(std::size(flow.steps))) flow.steps[flow.n_steps++] = value;
+    };
+    add(0);
+    for (const bbattribute *bb : reachable_blocks(flow.minfo)) {
+        const cattr *branch = branch_of(bb);
+        if (!branch || !compares_ints(branch)) continue;
+        for (int i = std::max(0, bb->n_code - 4); i < bb->n_code; ++i) {
+            if (Get_OPC(bb->code[i]) != OPC_ICONST) continue;
+            const int32_t value = Get_IMM32(bb->code[i]);
+            if (value > INT32_MIN) add(value - 1);
+            add(value);
+            if (value < INT32_MAX) add(value + 1);
+        }
+    }
+    std::sort(flow.steps, flow.steps + flow.n_steps);
+}
+
+void solve(Flow &flow) {
+    const bbattribute *start = flow.minfo->bb_table[0];
+    known_facts facts = new_facts(flow.minfo);
+    for (int i = start->n_fwd_entry - 1; i > 0; --i) reach(flow, std::abs(start->fwd_entry[i]), facts);
+    if (!is_static(flow.minfo->mb)) facts.locals[0].not_null = true;
+    reach(flow, start->fwd_entry[0], facts);
+    for (bool again = true; again;) {
+        again = false;
+        for (const bbattribute *bb : reachable_blocks(flow.minfo)) {
+            if (!flow.waits[bb->bb_id]) continue;
+            flow.waits[bb->bb_id] = false;
+            flow.visits[bb->bb_id] += flow.visits[bb->bb_id] < UINT8_MAX;
+            follow_block(flow, bb);
+            again = true;
+        }
+    }
+}
+
+// Gives whether the branch at its end went.
+bool improve(Flow &flow, bbattribute *bb) {
+    value_walk &walk = flow.walk;
+    walk.begin_block(*flow.entry[bb->bb_id]);
+    const cattr *branch = run_block(walk, bb);
+    if (!branch || bb->n_fwd_entry != 2) return false;
+    const unsigned needed = compares_ints(branch)    ? PROFIT_RANGES
+                            : tests_for_null(branch) ? PROFIT_NO_NULLCHECK
+                                                     : 0;
+    if (!(walk.profits & needed)) return false;
+    for (int side = 0; side < 2; ++side) {
+        if (is_possible(flow, branch, side == 1)) continue;
+        remove_edge(flow.minfo, bb, side);
+        return true;
+    }
+    return false;
+}
+
+bool is_on(const char *switched_off) {
+    const char *value = std::getenv(switched_off);
+    return !value || !std::atoi(value);
+}
+
+unsigned wanted_profits() {
+    return is_on("DISABLE_NULLCHECK") * PROFIT_NO_NULLCHECK |
+           is_on("DISABLE_ARRAYCHECK") * PROFIT_NO_BOUNDSCHECK | is_on("DISABLE_TYPEFLOW") * PROFIT_RANGES;
+}
+
+}  // namespace
+
+int use_known_values(methodinformation *minfo) {
+    static const unsigned profits = wanted_profits();
+    if (!profits) return 1;
+    constexpr unsigned LARGEST = 1 << 20;  // bytes of facts
+    if (minfo->n_bb * minfo->nlocals * sizeof(known_value) > LARGEST) return 1;
+    Flow flow{minfo,
+              new_walk(minfo),
+              new_facts(minfo),
+              wmem_new<known_facts *>(minfo->wsid_local, minfo->n_bb),
+              wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
+              wmem_new<bool>(minfo->wsid_local, minfo->n_bb),
+              {},
+              0};
+    find_steps(flow);
+    solve(flow);
+    flow.walk.profits = profits;
+    bool changed = false;
+    for (bbattribute *bb : reachable_blocks(minfo))
+        if (flow.entry[bb->bb_id]) changed |= improve(flow, bb);
+    if (changed) put_blocks_in_order(minfo);
+    return 1;
+}

@@ -1,0 +1,13 @@
+// What is known of values: the ranges of ints and of the lengths of arrays, which references are not null,
+// and which elements exist. Checks, conversions and branches whose outcome is certain disappear.
+//
+//   ranges.h    arithmetic of ranges
+//   facts.cpp   how each operation changes what is known
+//   flow.cpp    from block to block until nothing changes, then the profit
+#pragma once
+
+#include "ir/method.h"
+
+// Marks operations that need no check, and removes branches. The environment variables DISABLE_NULLCHECK,
+// DISABLE_ARRAYCHECK and DISABLE_TYPEFLOW switch off their part. 1: done.
+int use_known_values(methodinformation *minfo);

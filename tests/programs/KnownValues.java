@@ -1,0 +1,258 @@
+// run:
+// run: DISABLE_NULLCHECK=1
+// run: DISABLE_ARRAYCHECK=1
+// run: DISABLE_TYPEFLOW=1
+// Checks and branches that look as if their outcome were certain. Each method is compiled at its first call, and prints
+// what it gives for arguments around the places where it changes.
+public class KnownValues {
+    static int calls;
+    int v;
+    KnownValues next;
+    KnownValues(int v) { this.v = v; }
+
+    static void call() { calls++; }
+
+    // ---- An index that was checked, and then changed
+    static int onOnePath(int[] a, int i, boolean first, boolean second) {
+        int s = a[i];
+        if (first) call();
+        i++;
+        if (second) call();
+        return s + a[i];
+    }
+    static int whileOnStack(int[] a, int i) {
+        a[i] = i = 5;
+        return a[i];
+    }
+    static int otherArray(int[] a, int[] b, int i, boolean other) {
+        int s = a[i];
+        if (other) a = b;
+        return s + a[i];
+    }
+    static int farOffset(int[] a, int i) { return a[i + 127] + a[i + 200]; }
+    static int nearOffset(int[] a, int i) { return a[i + 120] + a[i + 127] + a[i + 128] + a[i - 128] + a[i - 129]; }
+    static int between(int[] a, int i) {
+        int s = 0;
+        for (; i < 3; i++) {
+            s += 100 * a[i];
+            calls++;
+            s += 10 * a[i + 2] + a[i + 1];
+        }
+        return s;
+    }
+    static int wrappedSum(int[] a, int i) {
+        int s = a[i + 3];
+        i += 0x7FFFFFFF;
+        i += 0x7FFFFFFF;
+        i += 2;
+        return s + a[i + 3] + a[i + 2];
+    }
+    static int manySteps(int[] a, int i) {
+        int s = a[i];
+        for (int k = 0; k < 70; k++) i += 2;
+        s += a[i - 127] + a[i - 128];
+        for (int k = 0; k < 140; k++) i--;
+        return s + a[i];
+    }
+    static int copied(int[] a, int i) {
+        int k = i + 1, s = a[k];
+        i = k - 2;
+        k = i;
+        return s + a[i + 2] + a[k];
+    }
+    static int shifted(int[] a, int i, int moving) {
+        int k = i;
+        for (; k > 0 && a[k - 1] > moving; k--) a[k] = a[k - 1];
+        a[k] = moving;
+        return 100 * a[0] + 10 * a[1] + a[k + 1];
+    }
+
+    // ---- Lengths
+    static int toLength(int[] a, int[] b, int i) {
+        int s = 0;
+        for (; i < a.length; i++) s += a[i];
+        for (i = -1; i < a.length; i++) {
+            if (i == 1) a = b;
+            if (i >= 0) s += a[i];
+        }
+        return s;
+    }
+    static int fromLength(int[] a, int by) {
+        int s = 0;
+        for (int i = a.length; i >= 0; i -= by) s = 3 * s + a[i - 1];
+        return s;
+    }
+    static int madeHere(int n, int i) {
+        int[] a = new int[8];
+        a[7] = n;
+        a[n & 7] = 3;
+        if (n > 20) a = new int[n & 15];
+        return a[7] + a[n % 8] + a[i & 7] + a.length;
+    }
+    static int constants(int[] a) { return a[5] + a[3] + a[0] + a[6]; }
+    static int filled(int n) {
+        int[] a = new int[n], b = a;
+        for (int i = 0; i < 40; i++) a[i] = i;
+        int s = 0;
+        for (int i = 1; i < 40; i++) s = 7 * s + a[i - 1] + b[i];
+        return s + a[40];
+    }
+
+    // ---- Ranges
+    static int pastTheLargest(int i) {
+        int w = 0;
+        for (int k = 0; k < 10; k++) {
+            if (i < 0) w++;
+            i++;
+        }
+        return w;
+    }
+    static int pastTheSmallest(int i) {
+        int w = 0;
+        for (int k = 0; k < 10; k++) {
+            if (i > 0) w++;
+            i -= 3;
+        }
+        return w;
+    }
+    static int bytes() {
+        int w = 0;
+        for (int i = 0; i < 300; i++) {
+            int b = (byte) i;
+            if (i != 17) calls++;
+            if (b < 0) w++;
+            if ((short) (i * 200) > 32000 || (char) -i == 0) w += 1000;
+        }
+        return w;
+    }
+    static int limits(int i) {
+        int m = Math.max(i & 7, 100), n = Math.min(i | 64, 50), h = (i & 0x7FFFFFFF) + 1, w = 0;
+        for (int k = 0; k < 2; k++) {
+            if (m < 50) w++;
+            if (n > 50) w += 10;
+            if (h < 0) w += 100;
+            if (i + 1 < i) w += 1000;
+        }
+        return w;
+    }
+    static int offsetCompared(int[] a, int i) {
+        if (i + 3 < 2 && i - 1 > 0) return a[i & 3];
+        return i < 4 ? -1 : 2;
+    }
+    static int divided(int i) {
+        int s = 0;
+        for (int k = -9; k < 9; k++) s = 3 * s + (k + i) / 4 + (k + i) % 4 + k / 8 + k % 5;
+        return s + i / 2 + i % 16;
+    }
+    static int chosen(int key, int[] a) {
+        int i = key;
+        switch (key) {
+            case 0: case 5: i += 2;
+            case 7: i -= 1; break;
+            case 100: i = 3; break;
+            default: i = -i;
+        }
+        return a[i];
+    }
+
+    // ---- References
+    static int untilStopped(KnownValues x) {
+        for (;;) {
+            if (x == null) x = new KnownValues(3);
+            if (x.v-- == 0) return calls;
+            calls++;
+            if (x.v == 1 && calls < 6) x = x.next;
+        }
+    }
+    static int list(int n) {
+        KnownValues first = new KnownValues(0), last = first;
+        for (int i = 1; i < n; i++) last.next = last = new KnownValues(i);
+        int s = 0;
+        for (KnownValues x = first; x != null; x = x.next) s = 2 * s + x.v;
+        return s;
+    }
+    static int afterCatch(KnownValues x, int[] a, int i) {
+        int s = 0;
+        try {
+            s = x.v;
+            x = x.next;
+            i += 3;
+            s += a[i];
+            x.v++;
+            i = 2;
+            s += a[i];
+        } catch (RuntimeException e) {
+            s = 1000;
+        }
+        if (x != null) s += x.v;
+        return s + a[i];
+    }
+
+    interface Case { int run(int i); }
+
+    static void print(String what, Case c, int from, int to) {
+        StringBuffer text = new StringBuffer(what);
+        for (int i = from; i <= to; i++) {
+            calls = 0;
+            text.append(' ');
+            try {
+                text.append(c.run(i));
+            } catch (RuntimeException e) {
+                String name = e.getClass().getName();
+                text.append(name.substring(name.lastIndexOf('.') + 1, name.lastIndexOf('.') + 3));
+                text.append(e.getMessage());
+            }
+            text.append('/').append(calls);
+        }
+        System.out.println(text);
+    }
+
+    static int[] upTo(int n) {
+        int[] a = new int[n];
+        for (int i = 0; i < n; i++) a[i] = i + 1;
+        return a;
+    }
+
+    public static void main(String[] args) {
+        final int[] a = upTo(6), b = upTo(4), large = upTo(330);
+        for (int k = 0; k < 4; k++) {
+            final boolean first = k % 2 == 0, second = k / 2 == 0;
+            print("one path", new Case() { public int run(int i) { return onOnePath(a, i, first, second); } }, -2, 6);
+        }
+        print("on the stack", new Case() { public int run(int i) { return whileOnStack(upTo(i), 0); } }, 0, 7);
+        print("other array", new Case() { public int run(int i) { return otherArray(a, b, i, i != 2); } }, -1, 6);
+        print("far", new Case() { public int run(int i) { return farOffset(large, i); } }, 125, 131);
+        print("far below", new Case() { public int run(int i) { return farOffset(large, i); } }, -202, -126);
+        print("near", new Case() { public int run(int i) { return nearOffset(large, i); } }, 126, 130);
+        print("near above", new Case() { public int run(int i) { return nearOffset(large, i); } }, 200, 211);
+        print("between", new Case() { public int run(int i) { return between(a, i); } }, -3, 3);
+        print("between, short", new Case() { public int run(int i) { return between(b, i); } }, -3, 3);
+        print("wrapped", new Case() { public int run(int i) { return wrappedSum(a, i); } }, -4, 4);
+        print("many steps", new Case() { public int run(int i) { return manySteps(large, i); } }, -1, 1);
+        print("many steps, end", new Case() { public int run(int i) { return manySteps(large, i); } }, 314, 331);
+        print("copied", new Case() { public int run(int i) { return copied(a, i); } }, -2, 6);
+        print("shifted", new Case() { public int run(int i) { return shifted(upTo(5), i, 2); } }, -1, 6);
+        print("to length", new Case() { public int run(int i) { return toLength(a, b, i); } }, -2, 8);
+        print("to other length", new Case() { public int run(int i) { return toLength(b, a, i); } }, -2, 8);
+        print("from length", new Case() { public int run(int i) { return fromLength(a, i); } }, 1, 8);
+        print("made here", new Case() { public int run(int i) { return madeHere(i, i); } }, -9, 40);
+        print("constants", new Case() { public int run(int i) { return constants(upTo(i)); } }, 0, 8);
+        print("filled", new Case() { public int run(int i) { return filled(i); } }, 38, 42);
+        print("largest", new Case() { public int run(int i) { return pastTheLargest(0x7FFFFFF0 + i); } }, 0, 15);
+        print("smallest", new Case() { public int run(int i) { return pastTheSmallest(0x80000000 + i); } }, 0, 35);
+        print("bytes", new Case() { public int run(int i) { return bytes(); } }, 0, 0);
+        print("limits", new Case() { public int run(int i) { return limits(i); } }, -3, 5);
+        print("limits, largest", new Case() { public int run(int i) { return limits(0x7FFFFFFE + i); } }, 0, 2);
+        print("compared", new Case() { public int run(int i) { return offsetCompared(a, 0x7FFFFFFA + i); } }, 0, 9);
+        print("divided", new Case() { public int run(int i) { return divided(i); } }, -20, 20);
+        print("chosen", new Case() { public int run(int i) { return chosen(i, a); } }, -7, 8);
+        print("chosen, large", new Case() { public int run(int i) { return chosen(i, a); } }, 99, 101);
+        print("stopped", new Case() { public int run(int i) { return untilStopped(i == 0 ? null : new KnownValues(i)); } }, 0, 4);
+        print("list", new Case() { public int run(int i) { return list(i); } }, 0, 6);
+        print("caught", new Case() { public int run(int i) {
+            KnownValues x = new KnownValues(i);
+            if (i > 0) x.next = new KnownValues(5);
+            return afterCatch(i == 4 ? null : x, a, i - 4);
+        } }, -1, 10);
+    }
+}
