@@ -29,8 +29,8 @@ static int run_steps(methodinformation *m) {
     if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
-    if (has_loops(A_NLOOPCOMMONING) && !step(m, "first rounds", split_first_rounds(m))) return 12;
     if (!step(m, "known values", use_known_values(m))) return 14;
+    if (has_loops(A_NLOOPCOMMONING) && !step(m, "first rounds", split_first_rounds(m))) return 12;
 
     m->method_attrib |= MATTR_STACK_CHAINS_INVALID | MATTR_NO_NULLCHECKED;
     m->method_attrib &= ~MATTR_MANY_LOCALS;

@@ -8,6 +8,7 @@
 //   dominators.cpp  which blocks every way passes
 //   renumber.cpp    the block table takes the order of the code
 //   nops.cpp        empty operations are dropped
+//   values/         what is known of values removes checks and branches
 //
 // To edit the graph, add blocks and set successors as you like, then call `put_blocks_in_order`. In between,
 // predecessor counts, order, loops and the exit's list are void; nobody keeps them by hand. The method's

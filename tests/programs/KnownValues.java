@@ -54,6 +54,12 @@ public class KnownValues {
         for (int k = 0; k < 140; k++) i--;
         return s + a[i];
     }
+    static int wideStep(int[] a, int i) {
+        i &= 2;
+        int s = a[i + 5];
+        i += 128;
+        return s + a[i - 1];
+    }
     static int copied(int[] a, int i) {
         int k = i + 1, s = a[k];
         i = k - 2;
@@ -230,6 +236,8 @@ public class KnownValues {
         print("wrapped", new Case() { public int run(int i) { return wrappedSum(a, i); } }, -4, 4);
         print("many steps", new Case() { public int run(int i) { return manySteps(large, i); } }, -1, 1);
         print("many steps, end", new Case() { public int run(int i) { return manySteps(large, i); } }, 314, 331);
+        print("wide step", new Case() { public int run(int i) { return wideStep(i < 0 ? large : b, i); } }, -4, 1);
+        print("wide step, short", new Case() { public int run(int i) { return wideStep(upTo(126 + i), i); } }, 0, 4);
         print("copied", new Case() { public int run(int i) { return copied(a, i); } }, -2, 6);
         print("shifted", new Case() { public int run(int i) { return shifted(upTo(5), i, 2); } }, -1, 6);
         print("to length", new Case() { public int run(int i) { return toLength(a, b, i); } }, -2, 8);
