@@ -26,6 +26,7 @@ TESTS = ROOT / "tests"
 # copied and entered in the copy.
 RANDOM_METHODS = [
     ("ints", "1-4", []),
+    ("ends", "1-4", []),
     ("all", "1-4", []),
     ("all", "5", ["VORL_INJECT=code:2:fail"]),
     ("all", "6", ["VORL_INJECT=code:2:fail,code:1:fail"]),

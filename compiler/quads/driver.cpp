@@ -41,6 +41,18 @@ static int compact_tables(methodinformation *minfo, int first, int last) {
     return 0;
 }
 
+// A value whose computation was replaced by another's often makes the next ones equal.
+static int find_common_values(methodinformation *m, dfq_attr *dfq, int rounds) {
+    for (; rounds > 0; --rounds) {
+        if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+        if (step(m, "null checks", dataflow_Q_nullcheck(m, dfq)) == 1) return 18;
+        if (step(m, "common values", dataflow_Q_commoning(m, dfq)) == 1) return 19;
+        if (!(dfq->flags & DFQ_COMMONED)) break;
+        if (step(m, "copies", dataflow_Q_copypropa(m, dfq, false)) == 1) return 20;
+    }
+    return 0;
+}
+
 // Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
 static int optimize(methodinformation *m, dfq_attr *dfq) {
     dfq->flags |= DFQ_FIRST_ROUNDS | DFQ_NULLCHECKS;
@@ -48,14 +60,10 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
     if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
     remove_nops(m);
-    // A value whose computation was replaced by another's often makes the next ones equal.
-    for (int round = m->n_loops > 0 ? 3 : 2; round > 0; --round) {
-        if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
-        if (step(m, "null checks", dataflow_Q_nullcheck(m, dfq)) == 1) return 18;
-        if (step(m, "common values", dataflow_Q_commoning(m, dfq)) == 1) return 19;
-        if (!(dfq->flags & DFQ_COMMONED)) break;
-        if (step(m, "copies", dataflow_Q_copypropa(m, dfq, false)) == 1) return 20;
-    }
+    if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 3 : 2)) return failure;
+    if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;
+    if (dfq->flags & DFQ_NULLCHECKS)  // there are some
+        if (int failure = find_common_values(m, dfq, 1)) return failure;
     if (dfq->flags & DFQ_DEAD_STORES)
         if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 21;
     remove_nops(m);

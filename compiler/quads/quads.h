@@ -5,6 +5,7 @@
 //                        arraycopy.cpp and shuffles.cpp do it for their families
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
 //   common/              what has been computed and still holds is not computed again
+//   versions/            loops whose indexes are tested once, before they begin
 //   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes

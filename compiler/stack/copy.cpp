@@ -15,6 +15,16 @@ void copy_codeattrs(cattr *const *to, cattr *const *from, int n) {
     for (int i = 0; i < n; ++i) *to[i] = *from[i];
 }
 
+// Passes mark single operands, so no two operations may share a list of them.
+static void copy_operand_list(const methodinformation *minfo, cattr *c) {
+    if (!Is_quadruple_minfo(minfo) || !Get_UD_MULTIPLEOPRND(c)) return;
+    for (qoperand **node = &c->quadruple.source.list; *node; node = &(*node)->next) {
+        auto *copy = wmem_new<qoperand>(minfo->wsid);
+        *copy = **node;
+        *node = copy;
+    }
+}
+
 // ---- Operations
 
 // The locals that the operation names, visit(uint16_t &).
@@ -69,6 +79,7 @@ void duplicate_bb_codeattrs(const methodinformation *minfo, const copy_plan &pla
     copy_codeattrs(to, from, n);
     for (int i = 0; i < n; ++i) {
         cattr *c = to[i];
+        copy_operand_list(minfo, c);
         rename_locals(c, plan.locals);
         if (Get_OPC(c) == OPC_LDCTABLE) copy_constant_table(minfo, c);
         if (Get_OPC(c) == OPC_SYNCENTER || Get_OPC(c) == OPC_SYNCEXIT) c->index += plan.first_sync_id;
@@ -130,6 +141,8 @@ static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbat
     if (copier.plan.from == minfo) {
         bb->attr |= from->attr & BBATTR_WITHIN_TRY_RANGE;
         bb->try_region_no = from->try_region_no;
+        bb->n_invoke_bb = from->n_invoke_bb;
+        copy_stack_ranges(bb, from);
     }
     bb->n_code = from->n_code;
     bb->code = new_operations(minfo, from->n_code);

@@ -26,6 +26,15 @@ void move_term_bb(methodinformation *minfo, bbattribute *exit, int number) {
     exit->bb_id = number;
 }
 
+void copy_stack_ranges(bbattribute *to, const bbattribute *from) {
+    to->max_trace_stack_index = from->max_trace_stack_index;
+    to->min_trace_stack_index = from->min_trace_stack_index;
+    to->max_int_stack_index = from->max_int_stack_index;
+    to->min_int_stack_index = from->min_int_stack_index;
+    to->max_fp_stack_index = from->max_fp_stack_index;
+    to->min_fp_stack_index = from->min_fp_stack_index;
+}
+
 int add_blocks(methodinformation *minfo, int n, const bbattribute *like) {
     constexpr uint32_t PLACE = BBATTR_WITHIN_TRY_RANGE | BBATTR_WITHIN_EXCEPTION_HANDLE_CODE;
     const int first = minfo->n_bb - 1;
@@ -41,6 +50,7 @@ int add_blocks(methodinformation *minfo, int n, const bbattribute *like) {
         bb->mb = like->mb;
         bb->clazz = like->clazz;
         bb->scope = like->scope;
+        copy_stack_ranges(bb, like);
     }
     return first;
 }

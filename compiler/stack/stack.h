@@ -107,6 +107,8 @@ int gencode_optimization(methodinformation *minfo);
 // They lie in the same try region and method as `like`, hold no operation yet and lead nowhere.
 int add_blocks(methodinformation *minfo, int n, const bbattribute *like);
 bbattribute *add_block(methodinformation *minfo, const bbattribute *like);
+// Which slots of the operand stack the block uses; known once the stack has been simulated.
+void copy_stack_ranges(bbattribute *to, const bbattribute *from);
 // An empty block in which the method begins from now on: nothing may jump to block 1, where the parameters
 // are copied. It takes that number when the blocks are put in order.
 bbattribute *add_entry_block(methodinformation *minfo);

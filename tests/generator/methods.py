@@ -13,6 +13,7 @@ import random
 FEATURES = {
     "longs": "long variables, fields and operators",
     "arrays": "elements of arrays, with indexes in range",
+    "ends": "loops over arrays that may pass both ends",
     "fields": "static fields",
     "switches": "switch statements",
     "calls": "calls of other generated methods",
@@ -29,6 +30,7 @@ FEATURES = {
     "strings": "constants and concatenations",
 }
 LEVELS = {
+    "ends": {"longs", "arrays", "ends"},
     "ints": {"longs", "arrays", "fields", "switches", "calls", "recursion", "objects", "classes", "casts"},
     "all": set(FEATURES),
 }
@@ -546,7 +548,10 @@ class Writer:
                 ),
             ]
             if self.repeats * 4 < 500:
-                options += [(5, None, lambda: self.loop(depth - 1))]
+                options += [
+                    (5, None, lambda: self.loop(depth - 1)),
+                    (12, "ends", lambda: self.walk(depth - 1)),
+                ]
             if self.chance(15):
                 options += [
                     (
@@ -637,6 +642,91 @@ class Writer:
         self.repeats = repeats
         self.counters.pop()
         return Node("S", *parts)
+
+    def walk(self, depth):
+        """Goes over an array, and often one element too far. What the loop writes until then counts, too."""
+        self.loops += 1
+        number = self.loops
+        name, counter, first, end = (f"{name}{number}" for name in "akfn")
+        type, source = self.random.choice(
+            [("int", "ia"), ("int[]", "iaa"), ("byte", "ba"), ("char", "ca"), ("short", "sa")]
+            + [("long", "la")] * ("longs" in self.has)
+        )
+        row = self.random.choice(["1", f"{self.random.choice(self.variables['I'])} & 1"])
+        array = f"{name}[{row}]" if source == "iaa" else name
+        if self.chance(5):
+            source = f"(({self.random.choice(self.variables['I'])} & 3) == 0 ? null : {source})"
+
+        def around(*places):
+            """A number near these, which the compiler may know or not."""
+            place = self.random.choice(places) + self.random.choice([-2, -1, -1, 0, 0, 0, 1, 1, 2])
+            return str(place) if self.chance(40) else f"({self.expression('I', 1).text()} & 1) + {place}"
+
+        up, step, strict = self.chance(65), self.random.choice([1, 1, 1, 1, 2, 3]), self.chance(60)
+        low, high = around(0, 0, 0, 3), around(8, 8, 8, 4)
+        if self.chance(8):  # sums with these wrap
+            step, strict = 1, True
+            low, high = self.random.choice(
+                [("0x7FFFFFF8", "0x7FFFFFFF"), ("0x80000000", "0x80000007"), ("0x7FFFFFFE", "0x7FFFFFFF")]
+            )
+        elif self.chance(20):
+            high = f"{name} == null ? 3 : {array}.length{self.random.choice(['', '', ' - 1', ' + 1'])}"
+        begin, limit = (low, high) if up else (high, low)
+        test = f"{counter} {'<' if up else '>'}{'' if strict else '='} {end}"
+        advance = f"{counter} {'+' if up else '-'}= {step}"
+        if self.chance(20):
+            tests = [test, self.condition(0).text()]
+            self.random.shuffle(tests)
+            test = " && ".join(tests)
+
+        self.counters.append(counter)
+        repeats, self.repeats = self.repeats, self.repeats * 10
+        body = [self.step_of_walk(depth, array, counter, first) for _ in range(self.random.randint(1, 4))]
+        if self.chance(10):
+            body.insert(self.random.randint(0, len(body)), self.perhaps("break"))
+        if self.chance(10):
+            body.append(self.perhaps(advance))
+        self.repeats = repeats
+        self.counters.pop()
+        head, tail = self.random.choice(
+            [
+                (f"for (; {test}; {advance}) {{\n", "}\n"),
+                (f"while ({test}) {{\n", f"{advance};\n}}\n"),
+                ("do {\n", f"{advance};\n}} while ({test});\n"),
+            ]
+        )
+        return Node(
+            "S",
+            f"{{\n{type}[] {name} = {source};\n",
+            f"int {first} = {begin}, {end} = {limit}, {counter} = {first};\n",
+            head,
+            *body,
+            tail,
+            "}\n",
+        )
+
+    def perhaps(self, step):
+        return Node("S", "if ", Node("Z", "(", self.condition(1), ")", fixed=True), f" {step};\n")
+
+    def step_of_walk(self, depth, array, counter, first):
+        def element():
+            offset = self.random.choice(["", "", "", " + 1", " - 1", " + 2", " - 3"])
+            index = self.random.choice([counter] * 7 + [first, str(self.random.randrange(9))])
+            return f"{array}[{index}{offset}]"
+
+        kind = self.random.randrange(10)
+        if kind < 5:
+            operator = self.random.choice(["+=", "^=", "-="])
+            return Node("S", f"{element()} {operator} ", self.expression("I", 1), ";\n")
+        if kind < 7:
+            return Node("S", self.variable("I", assigned=True), f" += {element()};\n")
+        if kind < 8:
+            return Node("S", f"{element()} = {element()};\n")
+        if kind < 9 and depth > 0:
+            inner = [self.step_of_walk(depth - 1, array, counter, first) for _ in range(2)]
+            condition = Node("Z", "(", self.condition(0), ")", fixed=True)
+            return Node("S", "if ", condition, " {\n", inner[0], "} else {\n", inner[1], "}\n")
+        return self.statement(depth)
 
     def leave(self):
         return Node(

@@ -1,0 +1,237 @@
+// What must hold when a loop begins, so that its checks hold in every round, and the tests for it.
+//
+// With h a counter's value when a round begins, the first h is its start. A round that is followed by another
+// has passed the test h + c < limit, so the next h is less than limit - c + step. For a growing counter every
+// h lies between the start and the larger of the two; a shrinking one is the mirror image. An index is h and
+// an offset. All this is computed exactly; nothing is ever added to an index in the code, for the sum might
+// wrap: the length gives way instead.
+
+#include <algorithm>
+
+#include "memory/pool.h"
+#include "quads/versions/versions.h"
+#include "trace/assert.h"
+
+namespace {
+
+constexpr int NO_LOCAL = RoundValue::NO_LOCAL;
+constexpr int64_t LARGEST = INT32_MAX;
+
+bool is_exact(const RoundValue &value) { return value.is_constant() || (value.low == 0 && value.high == 0); }
+
+// What the length alone and the offset say: 1 it holds, -1 it can't, 0 that remains to be tested.
+int decide(const Demand &d) {
+    const bool is_constant = d.base == CONSTANT_BASE, is_length = d.base.kind == RoundValue::LENGTH;
+    if (d.kind == Demand::NOT_NEGATIVE) {
+        if ((is_constant || is_length) && d.offset >= 0) return 1;
+        return is_constant || -d.offset > LARGEST ? -1 : 0;
+    }
+    if (d.length == d.base) return d.offset < 0 ? 1 : -1;
+    if (d.length.is_constant()) {
+        const int64_t room = d.length.low - d.offset;  // the base must be less
+        if (is_constant) return room > 0 ? 1 : -1;
+        return room > LARGEST ? 1 : room <= INT32_MIN ? -1 : 0;
+    }
+    if (is_constant && d.offset < 0) return 1;
+    return d.offset > LARGEST ? -1 : 0;
+}
+
+// Adds a demand, or makes one that exists harder. False: it can't be met, or there are too many.
+bool demand(Demands &demands, const Demand &wanted) {
+    if (const int decided = decide(wanted)) return decided > 0;
+    for (Demand *d = demands.list; d != demands.list + demands.n; ++d) {
+        if (d->kind != wanted.kind || !(d->base == wanted.base) || !(d->length == wanted.length)) continue;
+        d->offset = wanted.kind == Demand::NOT_NEGATIVE ? std::min(d->offset, wanted.offset)
+                                                        : std::max(d->offset, wanted.offset);
+        return true;
+    }
+    if (demands.n == MOST_DEMANDS) return false;
+    demands.list[demands.n++] = wanted;
+    return true;
+}
+
+// Something that is known when the loop begins.
+struct Bound {
+    RoundValue base;
+    int64_t offset;
+};
+Bound start_of(const Round &round, int local) {
+    const RoundValue &start = round.start[local];
+    if (start.is_constant()) return {CONSTANT_BASE, start.low};
+    return {{RoundValue::SUM, local}, 0};
+}
+// What does not change in the loop, but for its own offset.
+Bound base_of(const Round &round, const RoundValue &value) {
+    if (value.kind == RoundValue::LENGTH) return {value, 0};
+    return value.local == NO_LOCAL ? Bound{CONSTANT_BASE, 0} : start_of(round, value.local);
+}
+
+bool not_negative(Demands &demands, const Bound &bound, int64_t added) {
+    return demand(demands, {Demand::NOT_NEGATIVE, bound.base, bound.offset + added, {}});
+}
+bool below(Demands &demands, const Bound &bound, int64_t added, const RoundValue &length) {
+    return demand(demands, {Demand::BELOW_LENGTH, bound.base, bound.offset + added, length});
+}
+
+// The sum does not wrap, as if it was an index and one less the last of the longest array.
+bool stays_an_int(Demands &demands, const Bound &bound, int64_t added) {
+    return below(demands, bound, added - 1, {RoundValue::SUM, NO_LOCAL, INT32_MAX, INT32_MAX});
+}
+
+// What is below the length of an array is below the largest int, too.
+bool follows_from_others(const Demands &demands, const Demand &d) {
+    return d.length.is_constant() && d.length.low == INT32_MAX &&
+           std::any_of(demands.list, demands.list + demands.n, [&](const Demand &other) {
+               return other.kind == Demand::BELOW_LENGTH && other.base == d.base &&
+                      !other.length.is_constant() && other.offset >= d.offset;
+           });
+}
+
+bool demand_of_counter(const Round &round, const SizeCheck &check, Demands &demands) {
+    const RoundValue &index = check.index;
+    const Counter counter = find_counter(round, index.local);
+    if (!counter.test) return false;
+    const ExitTest &test = *counter.test;
+    const Bound start = start_of(round, index.local), limit = base_of(round, test.limit);
+    const int64_t beyond = test.kind == JMP_LT || test.kind == JMP_GT;
+    // A test earlier in the round bounds this round already.
+    const bool is_tested = check.bb != test.bb && round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
+    if (counter.grows()) {
+        const int64_t last = test.limit.low - beyond - test.compared.low, next = last + counter.high;
+        return not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
+               below(demands, limit, (is_tested ? last : next) + index.high, check.length) &&
+               stays_an_int(demands, start, test.compared.high) &&
+               stays_an_int(demands, limit, next + test.compared.high);
+    }
+    // The smallest int is out of reach: indexes end at 0, and offsets are small.
+    const int64_t last = test.limit.low + beyond - test.compared.high, next = last + counter.low;
+    return below(demands, start, index.high, check.length) && not_negative(demands, start, index.low) &&
+           not_negative(demands, limit, (is_tested ? last : next) + index.low) &&
+           stays_an_int(demands, start, test.compared.high);
+}
+
+}  // namespace
+
+bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) {
+    const RoundValue &index = check.index, &length = check.length;
+    if (index.kind != RoundValue::SUM) return false;
+    if (!round.is_invariant(length) || !is_exact(length)) return false;
+    const Demands before = demands;
+    const bool is_possible = round.is_invariant(index)
+                                 ? not_negative(demands, base_of(round, index), index.low) &&
+                                       below(demands, base_of(round, index), index.high, length)
+                                 : demand_of_counter(round, check, demands);
+    if (!is_possible) demands = before;
+    return is_possible;
+}
+
+// ================ The tests
+
+namespace {
+
+struct Writer {
+    const Round &round;
+    int otherwise;
+    const bbattribute *like;
+    int first = 0;
+    cattr *code[8] = {};  // of the next block
+    int n = 0;
+    RoundValue loaded[2 * MOST_DEMANDS] = {};  // lengths
+    int locals[2 * MOST_DEMANDS] = {};         // ... and where they are
+    int n_loaded = 0;
+
+    cattr *add(Opcode opcode) {
+        methodinformation *minfo = round.minfo;
+        cattr *c = code[n++] = *new_operations(minfo, 1);
+        const cattr *neighbour = like->code[0];
+        c->attr = opcode;
+        c->int_stack_top_in = c->int_stack_top_out = neighbour->int_stack_top_in;
+        c->fp_stack_top_in = c->fp_stack_top_out = neighbour->fp_stack_top_in;
+        c->quadruple.quad_flags = RAISES_NOTHING;
+        clear_unit(dest_cattr(c)->u);
+        return c;
+    }
+    static void read(cattr *c, dunit *operand, int local, QuadType type = QTYPE_INT) {
+        set_unit(operand->u, MC_LOCAL, type, local);
+        Set_UD_FORM(c, Get_UD_FORM(c) + 1);
+    }
+    static void read_int(cattr *c, dunit *operand, int64_t value) {
+        jit_assert(value == static_cast<int32_t>(value));
+        set_int_literal(c, operand, value);
+        Set_UD_FORM(c, Get_UD_FORM(c) + 1);
+    }
+    int write(cattr *c) const {
+        const int local = round.minfo->nlocals++;
+        set_unit(dest_cattr(c)->u, MC_LOCAL, QTYPE_INT, local);
+        return local;
+    }
+
+    // The block is full: the branch is taken when the test fails.
+    void end_block(cattr *branch, int failing) {
+        methodinformation *minfo = round.minfo;
+        branch->index = failing;
+        branch->op1 = otherwise;
+        bbattribute *bb = add_block(minfo, like);
+        if (!first) first = bb->bb_id;
+        bb->code = wmem_new<cattr *>(minfo->wsid, bb->n_code = n);
+        std::copy_n(code, n, bb->code);
+        set_successors(minfo, bb, {ent_lattr(round.level), otherwise});
+        n = 0;
+    }
+
+    // Where the value is when the loop begins. An array is not null when its length has been read.
+    int local_of(const RoundValue &value) {
+        if (value.kind == RoundValue::SUM) return value.local;
+        const int known = std::find(loaded, loaded + n_loaded, value) - loaded;
+        if (known < n_loaded) return locals[known];
+        cattr *branch = add(OPC_ACMP1);
+        read(branch, src1_cattr(branch), value.local, QTYPE_OBJECT);
+        end_block(branch, JMP_EQ);
+        cattr *load = add(OPC_ARRAYLENGTH);
+        read(load, src1_cattr(load), value.local, QTYPE_OBJECT);
+        loaded[n_loaded] = value;
+        return locals[n_loaded++] = write(load);
+    }
+    void test(int local, int failing, int64_t limit) {
+        cattr *branch = add(OPC_ICMP2);
+        read(branch, src1_cattr(branch), local);
+        read_int(branch, src2_cattr(branch), limit);
+        end_block(branch, failing);
+    }
+    void test_below(const Demand &d) {
+        const int length = local_of(d.length);
+        if (d.base == CONSTANT_BASE) return test(length, JMP_LE, d.offset);
+        const int local = local_of(d.base);
+        int limit = length;
+        if (d.offset > 0) {  // a length is never negative, so this does not wrap
+            cattr *difference = add(OPC_IOP2);
+            difference->index = OP_SUB;
+            read(difference, src1_cattr(difference), length);
+            read_int(difference, src2_cattr(difference), d.offset);
+            limit = write(difference);
+        }
+        cattr *branch = add(OPC_ICMP2);
+        read(branch, src1_cattr(branch), local);
+        read(branch, src2_cattr(branch), limit);
+        end_block(branch, d.offset < 0 ? JMP_GT : JMP_GE);
+    }
+};
+
+}  // namespace
+
+int write_tests(const Round &round, const Demands &demands, int otherwise) {
+    Writer w{round, otherwise, round.level->bwd_entry};
+    for (int i = 0; i < demands.n; ++i) {
+        const Demand &d = demands.list[i];
+        if (follows_from_others(demands, d)) continue;
+        if (d.kind == Demand::NOT_NEGATIVE)
+            w.test(w.local_of(d.base), JMP_LT, -d.offset);
+        else if (d.length.is_constant())
+            w.test(w.local_of(d.base), JMP_GE, d.length.low - d.offset);
+        else
+            w.test_below(d);
+    }
+    for (int bb = w.first; bb < nbb_minfo(round.minfo) - 2; ++bb)
+        a_bb_minfo(round.minfo, bb)->fwd_entry[0] = bb + 1;
+    return w.first;
+}

@@ -1,0 +1,232 @@
+// What locals hold in the course of a round, relative to its beginning.
+//
+// The blocks of an innermost loop are met in the order of their edges, each once. Where ways meet, a local
+// holds the same sum with the offsets of both, or nothing is known. So `if (c) i++;` leaves i a counter.
+
+#include <algorithm>
+
+#include "memory/pool.h"
+#include "quads/versions/versions.h"
+
+namespace {
+
+constexpr int MOST_VALUES = 20000;           // blocks times locals
+constexpr int64_t LARGEST_OFFSET = 1 << 28;  // so that sums of a few offsets fit easily
+
+constexpr RoundValue UNKNOWN{RoundValue::UNKNOWN};
+
+RoundValue sum(int local, int64_t low, int64_t high) {
+    if (low < -LARGEST_OFFSET || high > LARGEST_OFFSET) return UNKNOWN;
+    return {RoundValue::SUM, local, static_cast<int32_t>(low), static_cast<int32_t>(high)};
+}
+RoundValue constant(int64_t value) { return sum(RoundValue::NO_LOCAL, value, value); }
+
+RoundValue value_of(const RoundValue *values, const cattr *c, const dunit *operand) {
+    if (Get_type_dunit(operand) != QTYPE_INT && Get_type_dunit(operand) != QTYPE_OBJECT) return UNKNOWN;
+    switch (Get_memclass_dunit(operand)) {
+        case MC_LOCAL:
+            return values[data_dunit(operand)];
+        case MC_POS_LITERAL:
+            return constant(data_dunit(operand));
+        case MC_NEG_LITERAL:
+            return constant(-data_dunit(operand));
+        case MC_IdxLITERAL:
+        case MC_IMM_LITERAL:
+            return Get_type_dunit(operand) == QTYPE_INT ? constant(Get_IMM32(c)) : UNKNOWN;
+        default:
+            return UNKNOWN;
+    }
+}
+
+RoundValue result_of(const RoundValue *values, const cattr *c, const uint8_t *changed) {
+    const auto source = [&](const dunit *operand) { return value_of(values, c, operand); };
+    if (does(c, P_COPIES | P_MAKES_CONSTANT) && Get_UD_SINGLEOPRND(c)) return source(src1_cattr(c));
+    if (Get_OPC(c) == OPC_ARRAYLENGTH) {
+        const RoundValue array = source(src1_cattr(c));
+        const bool stays = array.kind == RoundValue::SUM && array.local >= 0 && !changed[array.local];
+        return stays ? RoundValue{RoundValue::LENGTH, array.local} : UNKNOWN;
+    }
+    if (Get_OPC(c) != OPC_IOP2 || (Get_SUBOP(c) != OP_ADD && Get_SUBOP(c) != OP_SUB)) return UNKNOWN;
+    RoundValue a = source(src1_cattr(c)), b = source(src2_cattr(c));
+    if (Get_SUBOP(c) == OP_ADD && a.is_constant()) std::swap(a, b);
+    if (a.kind != RoundValue::SUM || !b.is_constant()) return UNKNOWN;
+    const int64_t added = Get_SUBOP(c) == OP_ADD ? b.low : -b.low;
+    return sum(a.local, a.low + added, a.high + added);
+}
+
+void follow(RoundValue *values, const cattr *c, const uint8_t *changed) {
+    const LocalWords written = words_of(dest_cattr(c));
+    if (written.n == 0) return;
+    const QuadType type = Get_type_dunit(dest_cattr(c));
+    const RoundValue result =
+        type == QTYPE_INT || type == QTYPE_OBJECT ? result_of(values, c, changed) : UNKNOWN;
+    std::fill(values + written.first, values + written.end(), UNKNOWN);
+    values[written.first] = result;
+}
+
+void meet(RoundValue &value, const RoundValue &other) {
+    if (value.kind == RoundValue::NOT_REACHED)
+        value = other;
+    else if (value.kind == RoundValue::SUM && other.kind == RoundValue::SUM && value.local == other.local)
+        value = sum(value.local, std::min(value.low, other.low), std::max(value.high, other.high));
+    else if (!(value == other))
+        value = UNKNOWN;
+}
+
+// ================ Before the loop
+
+// Constants are looked for along the blocks that cannot but lead to it.
+void find_start(Round &round) {
+    constexpr int MOST_BLOCKS = 8;
+    methodinformation *minfo = round.minfo;
+    std::fill_n(round.start, minfo->nlocals, UNKNOWN);
+    const bbattribute *chain[MOST_BLOCKS];
+    int n = 0;
+    const int entry = ent_lattr(round.level);
+    for (int to = entry; n < MOST_BLOCKS;) {
+        const bbattribute *from = nullptr;
+        int n_edges = 0;
+        for (const bbattribute *bb : reachable_blocks(minfo)) {
+            if (to == entry && round.holds[bb->bb_id]) continue;
+            const int edges = std::count(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, to);
+            if (edges) from = bb, n_edges += edges;
+        }
+        const uint32_t has_other_ways = BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY;
+        const bbattribute *bb = a_bb_minfo(minfo, to);
+        if (n_edges != 1 || std::find(chain, chain + n, from) != chain + n || bb->attr & has_other_ways ||
+            bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
+            break;
+        chain[n++] = from;
+        to = from->bb_id;
+    }
+    while (n > 0)
+        for (const cattr *c : operations(chain[--n])) follow(round.start, c, round.changed);
+    for (int i = 0; i < minfo->nlocals; ++i)
+        if (!round.start[i].is_constant()) round.start[i] = UNKNOWN;
+}
+
+// ================ In the loop
+
+int negated(int kind) {
+    constexpr int pairs[][2] = {{JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_EQ, JMP_NE}};
+    for (const auto &[a, b] : pairs) {
+        if (kind == a) return b;
+        if (kind == b) return a;
+    }
+    return JMP_UNCOND;
+}
+
+int mirrored(int kind) {
+    constexpr int pairs[][2] = {{JMP_LT, JMP_GT}, {JMP_LE, JMP_GE}};
+    for (const auto &[a, b] : pairs) {
+        if (kind == a) return b;
+        if (kind == b) return a;
+    }
+    return kind;
+}
+
+// Whoever goes round has passed the block.
+bool is_in_each_round(const Round &round, const bbattribute *bb) {
+    for (const bblist *from = round.level->pre_entry; from; from = from->next)
+        if (round.holds[from->bb->bb_id] && !round.dominated->dominates(bb->bb_id, from->bb->bb_id))
+            return false;
+    return true;
+}
+
+void note_exit_test(Round &round, const bbattribute *bb, const RoundValue *values) {
+    const cattr *branch = branch_of(bb);
+    if (!branch || bb->n_fwd_entry != 2 || (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2))
+        return;
+    const bool falls_back = round.holds[bb->fwd_entry[0]], jumps_back = round.holds[bb->fwd_entry[1]];
+    if (falls_back == jumps_back || !is_in_each_round(round, bb)) return;
+    const int kind = jumps_back ? Get_COMPARE(branch) : negated(Get_COMPARE(branch));
+    const RoundValue a = value_of(values, branch, src1_cattr(branch));
+    const RoundValue b =
+        Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(values, branch, src2_cattr(branch));
+    if (round.is_invariant(b))
+        round.tests[round.n_tests++] = {bb, a, b, kind};
+    else if (round.is_invariant(a))
+        round.tests[round.n_tests++] = {bb, b, a, mirrored(kind)};
+}
+
+void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
+    for (cattr *c : operations(bb)) {
+        if (Get_OPC(c) == OPC_SIZECHECK)
+            round.checks[round.n_checks++] = {c, bb, value_of(values, c, src1_cattr(c)),
+                                              value_of(values, c, src2_cattr(c)), false};
+        follow(values, c, round.changed);
+    }
+    note_exit_test(round, bb, values);
+}
+
+}  // namespace
+
+bool analyse_round(Round &round) {
+    methodinformation *minfo = round.minfo;
+    wpc *pool = minfo->wsid_local;
+    const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals, entry = ent_lattr(round.level);
+    if (n_blocks * n_locals > MOST_VALUES) return false;
+    round.holds = wmem_new<uint8_t>(pool, nbb_minfo(minfo));
+    round.changed = wmem_new<uint8_t>(pool, n_locals + 1);
+    auto *ways_in = wmem_new<int32_t>(pool, nbb_minfo(minfo));  // not followed yet
+    auto *place = wmem_new<int32_t>(pool, nbb_minfo(minfo));
+    int n_operations = 0;
+    for (int i = 0; i < n_blocks; ++i) {
+        const bbattribute *bb = a_bb_lattr(round.level, i);
+        round.holds[bb->bb_id] = 1;
+        place[bb->bb_id] = i;
+        n_operations += bb->n_code;
+        for (int k = 0; k < bb->n_fwd_entry; ++k) ++ways_in[bb->fwd_entry[k]];
+        for (const cattr *c : operations(bb)) {
+            const LocalWords written = words_of(dest_cattr(c));
+            std::fill(round.changed + written.first, round.changed + written.end(), 1);
+        }
+    }
+    round.checks = wmem_new<SizeCheck>(pool, n_operations + 1);
+    round.tests = wmem_new<ExitTest>(pool, n_blocks);
+    round.start = wmem_new<RoundValue>(pool, n_locals + 1);
+    round.end = wmem_new<RoundValue>(pool, n_locals + 1);
+    find_start(round);
+
+    auto *values =
+        wmem_new<RoundValue>(pool, n_blocks * n_locals + 1);  // at the start, then the end, of each
+    auto *work = wmem_new<int32_t>(pool, n_blocks);
+    int n_work = 0, n_followed = 0;
+    for (int i = 0; i < n_locals; ++i) values[place[entry] * n_locals + i] = sum(i, 0, 0);
+    work[n_work++] = entry;
+    while (n_work > 0) {
+        const bbattribute *bb = a_bb_minfo(minfo, work[--n_work]);
+        RoundValue *here = values + place[bb->bb_id] * n_locals;
+        walk_block(round, bb, here);
+        ++n_followed;
+        for (int k = 0; k < bb->n_fwd_entry; ++k) {
+            const int to = bb->fwd_entry[k];
+            if (!round.holds[to]) continue;
+            RoundValue *there = to == entry ? round.end : values + place[to] * n_locals;
+            for (int i = 0; i < n_locals; ++i) meet(there[i], here[i]);
+            if (to != entry && --ways_in[to] == 0) work[n_work++] = to;
+        }
+    }
+    return n_followed == n_blocks;
+}
+
+Counter find_counter(const Round &round, int local) {
+    const RoundValue &end = round.end[local];
+    Counter counter;
+    if (end.kind != RoundValue::SUM || end.local != local) return counter;
+    counter.low = end.low;
+    counter.high = end.high;
+    if (end.low < 0 && end.high > 0) return counter;
+    for (int i = 0; i < round.n_tests; ++i) {
+        const ExitTest &test = round.tests[i];
+        const bool fits = counter.grows() ? test.kind == JMP_LT || test.kind == JMP_LE
+                                          : test.kind == JMP_GT || test.kind == JMP_GE;
+        // A limit that is a sum itself may have wrapped.
+        const bool is_exact = test.limit.is_constant() || (test.limit.low == 0 && test.limit.high == 0);
+        if (fits && is_exact && test.compared.kind == RoundValue::SUM && test.compared.local == local) {
+            counter.test = &test;
+            return counter;
+        }
+    }
+    return counter;
+}

@@ -1,0 +1,150 @@
+// Which loops exist twice, and the second copy.
+//
+// The loop as it was is the copy: a rare path, laid out last, which takes no registers from the fast one.
+
+#include <algorithm>
+
+#include "ir/block_numbers.h"
+#include "memory/pool.h"
+#include "quads/versions/versions.h"
+#include "trace/trace.h"
+
+namespace {
+
+constexpr int MOST_OPERATIONS = 300;
+
+// ================ What pays
+
+bool is_candidate(const loopinformation *loop) {
+    if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_ORIGINAL_VERSION))
+        return false;
+    const loopattribute *level = a_inner_linfo(loop, 0);
+    int n_operations = 0;
+    bool has_checks = false;
+    for (int i = 0; i < nbb_lattr(level); ++i) {
+        const bbattribute *bb = a_bb_lattr(level, i);
+        if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
+        n_operations += bb->n_code;
+        for (const cattr *c : operations(bb)) {
+            if (Is_invoke_cattr(c)) return false;
+            has_checks |= Get_OPC(c) == OPC_SIZECHECK;
+        }
+    }
+    return has_checks && n_operations <= MOST_OPERATIONS && !(level->bwd_entry->attr2 & BBATTR2_RARE_PATH);
+}
+
+int prove_checks(Round &round, Demands &demands) {
+    int n_proved = 0;
+    for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
+        n_proved += check->is_proved = demand_check(round, *check, demands);
+    return n_proved;
+}
+
+// ================ Traces
+
+void print_value(FILE *il, const RoundValue &value) {
+    if (value.kind == RoundValue::LENGTH) return print_file(il, "length of %d", value.local);
+    if (value.kind != RoundValue::SUM) return print_file(il, "?");
+    if (value.local >= 0) print_file(il, "L%d + ", value.local);
+    print_file(il, value.low == value.high ? "%d" : "%d..%d", value.low, value.high);
+}
+
+void print_title(const methodinformation *minfo, const char *what) {
+    const fieldblock &fb = minfo->mb->fb;
+    print_file(minfo->il_file, "\nmmmmm %s Versioned Loop for Loop Range (%s %s {%s}) mmmmmmmm\n", what,
+               fb.clazz->name, fb.name, fb.signature);
+}
+
+void print_analysis(const Round &round, const Demands &demands) {
+    FILE *il = round.minfo->il_file;
+    if (!il) return;
+    print_title(round.minfo, "Analysys of");
+    for (int i = 0; i < round.n_tests; ++i) {
+        const ExitTest &test = round.tests[i];
+        print_file(il, "  goes on at %d while ", test.bb->bb_id);
+        print_value(il, test.compared);
+        print_file(il, " [%d] ", test.kind);
+        print_value(il, test.limit);
+        print_file(il, "\n");
+    }
+    for (int i = 0; i < round.n_checks; ++i) {
+        const SizeCheck &check = round.checks[i];
+        print_file(il, "  checks at %d: ", check.bb->bb_id);
+        print_value(il, check.index);
+        print_file(il, " below ");
+        print_value(il, check.length);
+        print_file(il, check.is_proved ? "  proved\n" : "\n");
+    }
+    for (int i = 0; i < demands.n; ++i) {
+        const Demand &d = demands.list[i];
+        print_file(il, "  asks for ");
+        print_value(il, d.base);
+        print_file(il, " + %lld ", static_cast<long long>(d.offset));
+        if (d.kind == Demand::NOT_NEGATIVE) print_file(il, ">= 0");
+        if (d.kind == Demand::BELOW_LENGTH) print_file(il, "< "), print_value(il, d.length);
+        print_file(il, "\n");
+    }
+}
+
+// ================ Two loops
+
+void redirect(bbattribute *bb, int from, int to) {
+    for_each_number_in_block(bb, [=](int32_t &number) {
+        if (number == from) number = to;
+    });
+}
+
+void make_versions(const Round &round, const Demands &demands) {
+    methodinformation *minfo = round.minfo;
+    const loopattribute *level = round.level;
+    const int n = nbb_lattr(level), entry = ent_lattr(level), n_old = nbb_minfo(minfo) - 1;
+    auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
+    for (int i = 0; i < n; ++i) numbers[i] = a_bb_lattr(level, i)->bb_id;
+    const auto drop_checks = [&] {
+        for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
+            if (check->is_proved) remove_record(check->operation);
+    };
+    if (demands.n == 0) return drop_checks();  // they hold always
+    const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
+    for (int i = 0; i < n; ++i) a_bb_minfo(minfo, copies + i)->attr2 |= BBATTR2_RARE_PATH;
+    minfo->method_attrib |= MATTR_RARE_PATHS;
+
+    const int otherwise = copies + (std::find(numbers, numbers + n, entry) - numbers);
+    const int tests = write_tests(round, demands, otherwise);
+    for (int i = 1; i < n_old; ++i)
+        if (!round.holds[i] && !Is_unreach_bbattr(a_bb_minfo(minfo, i)))
+            redirect(a_bb_minfo(minfo, i), entry, tests);
+    add_cins_list(minfo, top_lattr(level), tests, nbb_minfo(minfo) - 2, 1);
+    drop_checks();
+}
+
+}  // namespace
+
+int version_loops(methodinformation *minfo, dfq_attr *dfq) {
+    if (is_set(minfo, A_NLOOPVERSIONING) || is_set(minfo, A_NINDUCTIONANA)) return 0;
+    dominators dominated{};
+    bool changed = false;
+    for (int i = 0; i < nloop_minfo(minfo); ++i) {
+        const loopinformation *loop = a_loop_minfo(minfo, i);
+        if (!is_candidate(loop)) continue;
+        if (!dominated.first) dominated = find_dominators(minfo);
+        Round round{};
+        round.minfo = minfo;
+        round.level = a_inner_linfo(loop, 0);
+        round.dominated = &dominated;
+        print_title(minfo, "Init of");
+        if (!analyse_round(round)) continue;
+        Demands demands;
+        const int n_proved = prove_checks(round, demands);
+        print_analysis(round, demands);
+        if (n_proved == 0) continue;
+        make_versions(round, demands);
+        print_title(minfo, "CFG Restruct");
+        changed = true;
+    }
+    if (!changed) return 0;
+    put_blocks_in_order(minfo);
+    dfq->dfs_list = nullptr;
+    dfq->flags |= DFQ_NULLCHECKS | DFQ_DEAD_STORES;  // the tests know more, lengths are not needed any more
+    return 0;
+}

@@ -1,0 +1,97 @@
+// Loops without bounds checks: an innermost loop over arrays exists twice, as a fast one whose indexes have
+// been tested before it began, and as it was.
+//
+//     before:  -> round -> round          after:  -> tests -> fast round -> fast round
+//                                                      \---> round -> round
+//
+//   versioning.cpp   which loops, and the second copy
+//   rounds.cpp       what locals hold in the course of a round; counters and what bounds them
+//   demands.cpp      what must hold when the loop begins, and the tests for it
+//
+// A check goes when the tests have proved the very comparison that it makes, for all rounds. An array counts
+// only as long as a local holds it that the loop leaves alone, so no other thread can exchange it.
+#pragma once
+
+#include "quads/passes.h"
+#include "stack/stack.h"
+
+// ---- rounds.cpp
+
+// What an operand holds: a sum, or the length of an array in a local that the loop leaves alone. Sums are
+// exact, not wrapped to 32 bits.
+struct RoundValue {
+    enum Kind : uint8_t { NOT_REACHED, UNKNOWN, SUM, LENGTH } kind = NOT_REACHED;
+    int32_t local = NO_LOCAL;   // whose value, as it was when the round began, or whose length
+    int32_t low = 0, high = 0;  // what has been added to it since, at least and at most
+    static constexpr int NO_LOCAL = -1;
+    bool operator==(const RoundValue &) const = default;
+    bool is_constant() const { return kind == SUM && local == NO_LOCAL && low == high; }
+};
+
+struct SizeCheck {
+    cattr *operation;
+    const bbattribute *bb;
+    RoundValue index, length;
+    bool is_proved;
+};
+
+// A branch that leaves the loop unless `compared` and `limit` compare as `kind` says.
+struct ExitTest {
+    const bbattribute *bb;
+    RoundValue compared, limit;
+    int kind;
+};
+
+struct Round {
+    methodinformation *minfo;
+    const loopattribute *level;
+    const dominators *dominated;
+    uint8_t *holds;     // by block: it belongs to the loop
+    uint8_t *changed;   // by local: some operation of the loop writes it
+    RoundValue *start;  // by local: when the loop begins, as far as it is a constant
+    RoundValue *end;    // ... when a round ends that another one follows
+    SizeCheck *checks;
+    int n_checks;
+    ExitTest *tests;
+    int n_tests;
+
+    bool is_invariant(const RoundValue &value) const {
+        if (value.kind == RoundValue::LENGTH) return true;
+        return value.kind == RoundValue::SUM &&
+               (value.local == RoundValue::NO_LOCAL || !changed[value.local]);
+    }
+};
+
+// Follows one round from block to block. False: the loop has an inner one, or is too large.
+bool analyse_round(Round &round);
+
+// A local that only grows, or only shrinks, from round to round, and the test that ends it.
+struct Counter {
+    const ExitTest *test = nullptr;  // null: there is none
+    int32_t low, high;               // what a round adds
+    bool grows() const { return low >= 0; }
+};
+Counter find_counter(const Round &round, int local);
+
+// ---- demands.cpp
+
+// A value that lies, with the offset added, in a range.
+struct Demand {
+    enum Kind : uint8_t { NOT_NEGATIVE, BELOW_LENGTH } kind;
+    RoundValue base;    // a local or the length of an array; CONSTANT_BASE: the offset alone
+    int64_t offset;     // the hardest of all that were asked for
+    RoundValue length;  // BELOW_LENGTH: a local, a constant, or that of an array
+};
+constexpr RoundValue CONSTANT_BASE{RoundValue::SUM};
+
+constexpr int MOST_DEMANDS = 16;
+struct Demands {
+    int n = 0;
+    Demand list[MOST_DEMANDS];
+};
+
+// Adds what proves the check in every round. False, and nothing added: nothing can.
+bool demand_check(const Round &round, const SizeCheck &check, Demands &demands);
+// Writes the tests, each of which leads to block `otherwise` when it fails, the last one to the loop's entry.
+// Gives the number of the first block; the others follow it, in order.
+int write_tests(const Round &round, const Demands &demands, int otherwise);
