@@ -10,6 +10,7 @@
     .text
 
 #define X87_STATE_SIZE 108
+#define TRACE_CHANNEL_RT 16  // in trace_channel, see type_tests.cpp
 // Places in what `pushad` leaves
 #define SAVED_EAX 28
 #define RETURN_SLOT 32
@@ -59,9 +60,36 @@ call_unpatched:
     pop ebx
     ret
 
-// eax object, edx class, ecx x87 state: without live x87 registers, bits 8 to 15, nothing has to be saved.
+// The test whether an object implements an interface, eax and edx, passes without a call: sites remember only one class.
+// Goes on with all registers as they were when it does not pass here, or is to be traced.
+.macro pass_interface
+    cmp dword ptr [trace_channel + TRACE_CHANNEL_RT], 0
+    jne 3f
+    test byte ptr [eax + OBJ_LOCK], OBJ_ARRAY
+    jnz 3f
+    push ebx
+    push ecx
+    mov ebx, [eax + OBJ_METHODS]
+    mov ebx, [ebx]
+    mov ebx, [ebx + CB_INTERFACES]
+    mov ecx, [ebx]
+1:  dec ecx
+    js 2f
+    cmp [ebx + 4 + 8 * ecx], edx
+    jne 1b
+    pop ecx
+    pop ebx
+    mov eax, 1
+    ret
+2:  pop ecx
+    pop ebx
+3:
+.endm
+
+// eax object, not null, edx class, ecx x87 state: without live x87 registers, bits 8 to 15, nothing has to be saved.
     .globl checkcast_quick_quick, instanceof_quick_quick
 checkcast_quick_quick:
+    pass_interface
     test ch, ch
     jnz cast_saving_x87
     push edx
@@ -76,6 +104,7 @@ checkcast_quick_quick:
     jz exc_thrown
     ret
 instanceof_quick_quick:
+    pass_interface
     test ch, ch
     jnz test_saving_x87
     push edx

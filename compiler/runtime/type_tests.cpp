@@ -1,10 +1,15 @@
 // Type tests of compiled code: instanceof, checkcast, and stores into arrays of references.
 
+#include <cstddef>
 #include <cstdio>
 #include <cstring>
 
 #include "machine/link_vector.h"
 #include "trace/trace.h"
+
+// resolution_gates.S finds the channel and the tables of interfaces by these numbers.
+static_assert(TRACE_RT * sizeof *trace_channel == 16);
+static_assert(sizeof(interfaceentry) == 8 && offsetof(interfacetable, entries) == 4);
 
 namespace {
 

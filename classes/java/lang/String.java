@@ -19,13 +19,7 @@ public final class String {
 
     public String(char[] chars, int offset, int count) { this(0, count, copy(chars, offset, count)); }
 
-    public String(StringBuffer buffer) {
-        synchronized (buffer) {
-            count = buffer.length();
-            offset = 0;
-            value = copy(buffer.chars(), 0, count);
-        }
-    }
+    public String(StringBuffer buffer) { this(buffer.toString()); }
 
     public String(byte[] utf8) { this(utf8, 0, utf8.length); }
 
@@ -64,7 +58,7 @@ public final class String {
     }
 
     /** Shares `value`, which nobody may change any more. */
-    private String(int offset, int count, char[] value) {
+    String(int offset, int count, char[] value) {
         this.value = value;
         this.offset = offset;
         this.count = count;
@@ -96,6 +90,9 @@ public final class String {
         if (begin > end) throw new StringIndexOutOfBoundsException(end - begin);
         System.arraycopy(value, offset + begin, to, toIndex, end - begin);
     }
+
+    /** All characters, to where there is room for them. */
+    void copyTo(char[] to, int index) { System.arraycopy(value, offset, to, index, count); }
 
     public char[] toCharArray() { return copy(value, offset, count); }
 
@@ -207,9 +204,10 @@ public final class String {
     public int indexOf(int c) { return indexOf(c, 0); }
 
     public int indexOf(int c, int from) {
+        if (from >= count) return -1;
         char[] chars = value;
-        for (int i = Math.max(from, 0); i < count; i++) {
-            if (chars[offset + i] == c) return i;
+        for (int i = offset + Math.max(from, 0), end = offset + count; i < end; i++) {
+            if (chars[i] == c) return i - offset;
         }
         return -1;
     }

@@ -13,19 +13,21 @@ public final class StringBuffer {
     public StringBuffer(int capacity) { value = new char[capacity]; }
 
     public StringBuffer(String s) {
-        this(s.length() + 16);
-        append(s);
+        count = s.length();
+        value = new char[count + 16];
+        s.copyTo(value, 0);
     }
-
-    /** For String alone, which copies them while it holds this buffer's monitor. */
-    char[] chars() { return value; }
 
     public synchronized int length() { return count; }
 
     public synchronized int capacity() { return value.length; }
 
     public synchronized void ensureCapacity(int least) {
-        if (least <= value.length) return;
+        if (least > value.length) grow(least);
+    }
+
+    /** What adds characters asks for itself whether there is room, and holds the monitor. */
+    private void grow(int least) {
         char[] larger = new char[Math.max(least, 2 * value.length + 2)];
         System.arraycopy(value, 0, larger, 0, count);
         value = larger;
@@ -62,30 +64,37 @@ public final class StringBuffer {
     public synchronized StringBuffer append(String s) {
         if (s == null) s = "null";
         int length = s.length();
-        ensureCapacity(count + length);
-        s.getChars(0, length, value, count);
+        if (length > value.length - count) grow(count + length);
+        s.copyTo(value, count);
         count += length;
         return this;
     }
 
     public synchronized StringBuffer append(char[] chars, int offset, int length) {
         if (length < 0) throw new StringIndexOutOfBoundsException(length);
-        ensureCapacity(count + length);
+        if (length > value.length - count) grow(count + length);
         System.arraycopy(chars, offset, value, count, length);
         count += length;
         return this;
     }
 
     public synchronized StringBuffer append(char c) {
-        ensureCapacity(count + 1);
+        if (count == value.length) grow(count + 1);
         value[count++] = c;
+        return this;
+    }
+
+    public synchronized StringBuffer append(int i) {
+        int length = Integer.textLength(i);
+        if (length > value.length - count) grow(count + length);
+        count += length;
+        Integer.write(i, value, count);
         return this;
     }
 
     public StringBuffer append(Object o) { return append(String.valueOf(o)); }
     public StringBuffer append(char[] chars) { return append(chars, 0, chars.length); }
     public StringBuffer append(boolean b) { return append(String.valueOf(b)); }
-    public StringBuffer append(int i) { return append(String.valueOf(i)); }
     public StringBuffer append(long l) { return append(String.valueOf(l)); }
     public StringBuffer append(float f) { return append(String.valueOf(f)); }
     public StringBuffer append(double d) { return append(String.valueOf(d)); }
@@ -94,9 +103,9 @@ public final class StringBuffer {
         if (index < 0 || index > count) throw new StringIndexOutOfBoundsException(index);
         if (s == null) s = "null";
         int length = s.length();
-        ensureCapacity(count + length);
+        if (length > value.length - count) grow(count + length);
         System.arraycopy(value, index, value, index + length, count - index);
-        s.getChars(0, length, value, index);
+        s.copyTo(value, index);
         count += length;
         return this;
     }
@@ -119,5 +128,9 @@ public final class StringBuffer {
         return this;
     }
 
-    public String toString() { return new String(this); }
+    public synchronized String toString() {
+        char[] chars = new char[count];
+        System.arraycopy(value, 0, chars, 0, count);
+        return new String(0, count, chars);
+    }
 }

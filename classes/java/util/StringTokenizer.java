@@ -16,17 +16,22 @@ public class StringTokenizer implements Enumeration {
         this.returnDelimiters = returnDelimiters;
     }
 
-    private boolean isDelimiter(int index) { return delimiters.indexOf(text.charAt(index)) >= 0; }
-
-    private int start(int from) {
-        while (!returnDelimiters && from < text.length() && isDelimiter(from)) from++;
+    /**
+     * From there on the first character that is a delimiter, or that is none; behind the text without one.
+     */
+    private int find(boolean delimiter, int from) {
+        String text = this.text;
+        String delimiters = this.delimiters;
+        int length = text.length();
+        while (from < length && delimiters.indexOf(text.charAt(from)) >= 0 != delimiter) from++;
         return from;
     }
 
+    private int start(int from) { return returnDelimiters ? from : find(false, from); }
+
     /** Behind the token that starts there. */
     private int end(int start) {
-        int end = start;
-        while (end < text.length() && !isDelimiter(end)) end++;
+        int end = find(true, start);
         return end == start && returnDelimiters && end < text.length() ? end + 1 : end;
     }
 

@@ -30,8 +30,11 @@ public class Vector implements Cloneable {
     public final synchronized int capacity() { return elementData.length; }
 
     public final synchronized void ensureCapacity(int least) {
+        if (least > elementData.length) grow(least);
+    }
+
+    private void grow(int least) {
         int capacity = elementData.length;
-        if (least <= capacity) return;
         resize(Math.max(least, capacity + (capacityIncrement > 0 ? capacityIncrement : capacity)));
     }
 
@@ -112,7 +115,7 @@ public class Vector implements Cloneable {
     }
 
     public final synchronized void addElement(Object element) {
-        ensureCapacity(elementCount + 1);
+        if (elementCount == elementData.length) grow(elementCount + 1);
         elementData[elementCount++] = element;
     }
 
