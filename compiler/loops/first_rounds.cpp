@@ -17,10 +17,11 @@ namespace {
 
 constexpr int MOST_OPERATIONS = 80, LEAST_SAVED = 3;
 
-// Roughly in instructions.
+// Roughly in instructions. Null checks cost none, and lengths are read where they are compared.
 int cost_of(const DAGnodeT *node) {
-    if (!node->record || Is_leaf_dnode(node)) return 0;
-    return (node->memory != nullptr) + 3 * Is_exceptionable_dnode(node);
+    if (!node->record || !Is_pure_dnode(node)) return 0;
+    if (does(node->record, P_DEREFERENCES)) return node->memory ? 1 + 2 * does(node->record, P_INDEXES) : 0;
+    return Is_exceptionable_dnode(node) ? 5 : node->memory != nullptr;
 }
 
 // What each round of the innermost level computes anew though it does not change.
@@ -84,8 +85,8 @@ int split_first_rounds(methodinformation *minfo) {
         nodepool np;
         if (!gen_looprange_dag(minfo, &np, loop)) continue;
         const int saved = saved_in_round(&np, dominators);
-        print_file_minfo(minfo, minfo->il_file, "loop %d: %d nodes, a round repeats %d\n", id_linfo(loop),
-                         np.n_node, saved);
+        print_debugfile_minfo(minfo, "##### loop %d: each round repeats %d\n", id_linfo(loop), saved);
+        dump_nodepool(&np, minfo->debug_file);
         if (saved < LEAST_SAVED) continue;
         copy_first_round(minfo, a_inner_linfo(loop, 0));
         changed = true;
