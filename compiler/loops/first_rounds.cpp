@@ -20,7 +20,8 @@ constexpr int MOST_OPERATIONS = 80, LEAST_SAVED = 3;
 // Roughly in instructions. Null checks cost none, and lengths are read where they are compared.
 int cost_of(const DAGnodeT *node) {
     if (!node->record || !Is_pure_dnode(node)) return 0;
-    if (does(node->record, P_DEREFERENCES)) return node->memory ? 1 + 2 * does(node->record, P_INDEXES) : 0;
+    const bool checks_bounds = does(node->record, P_INDEXES) && !(node->record->attr & CATTR_NO_BOUNDSCHECK);
+    if (does(node->record, P_DEREFERENCES)) return node->memory ? 1 + 2 * checks_bounds : 0;
     return Is_exceptionable_dnode(node) ? 5 : node->memory != nullptr;
 }
 

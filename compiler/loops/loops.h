@@ -17,3 +17,6 @@ int loop_optimization(methodinformation *minfo);
 
 // Copies a loop's first round before it where that spares later rounds work. Needs entry pads. 1: done.
 int split_first_rounds(methodinformation *minfo);
+
+// Computes common values once, in each loop or outside it. 1: done.
+int common_loops(methodinformation *minfo);

@@ -30,6 +30,8 @@ static int run_steps(methodinformation *m) {
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
     if (!step(m, "known values", use_known_values(m))) return 14;
+    const bool common = is_set(m, B_LOOPCOMMONING) && has_loops(A_NLOOPCOMMONING);
+    if (common && !step(m, "loop commoning", common_loops(m))) return 12;
     if (has_loops(A_NLOOPCOMMONING) && !step(m, "first rounds", split_first_rounds(m))) return 12;
 
     m->method_attrib |= MATTR_STACK_CHAINS_INVALID | MATTR_NO_NULLCHECKED;

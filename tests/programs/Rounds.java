@@ -1,6 +1,8 @@
 // run:
 // run: VORL_COMPILEOPT=NLOOPCOMMONING
 // run: VORL_COMPILEOPT=NQCOMMONING
+// run: VORL_COMPILEOPT=LOOPCOMMONING
+// run: VORL_COMPILEOPT=LOOPCOMMONING;NQCOMMONING
 // Loops whose rounds repeat parts of each other, and others that only look so: what is the same in all rounds may be
 // done once, but exceptions come where they came, and stores are seen.
 public class Rounds {

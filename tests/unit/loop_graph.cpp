@@ -16,19 +16,21 @@ namespace {
 int n_pad_nodes, n_replaced, n_compared;
 
 struct Graphs {
-    std::map<const cattr *, const DAGnodeT *> replaced;    // by the operation that makes the value anew
-    std::map<const cattr *, const DAGnodeT *> keeping;     // by the operation whose result is kept
-    std::map<const bbattribute *, const DAGlistT *> pads;  // by their block
+    std::map<const cattr *, const DAGnodeT *> replaced;  // by the operation that makes the value anew
+    std::map<const cattr *, const DAGnodeT *> keeping;   // by the operation whose result is kept
+    std::map<const bbattribute *, std::vector<const DAGnodeT *>> pads;  // by their block
     std::map<const DAGnodeT *, std::vector<int32_t>> kept;
     std::map<const cattr *, const bbattribute *> last;  // operations that end a pad's block
     std::string raised;                                 // by a pad
 
     void add(const nodepool &np) {
         for (int k = 0; np.loop && k < nest_linfo(np.loop); ++k) {
-            if (!np.pads[k].first) continue;
-            pads[np.pads[k].bb] = np.pads[k].first;
+            if (!np.pads[k].code) continue;
             last[last_code_bbattr(np.pads[k].bb)] = np.pads[k].bb;
-            for (const DAGlistT *cell = np.pads[k].first; cell; cell = cell->next) ++n_pad_nodes;
+            auto &nodes = pads[np.pads[k].bb];
+            for (const DAGlistT *cell = np.pads[k].code; cell; cell = cell->next)
+                nodes.insert(nodes.begin(), cell->node);
+            n_pad_nodes += nodes.size();
         }
         for (int i = 0; i < np.n_blocks; ++i) {
             const dag_block &block = np.blocks[i];
@@ -68,8 +70,8 @@ bool run_pad_node(Graphs &graphs, evaluation &e, const DAGnodeT *node) {
 bool run_beside(Graphs &graphs, evaluation &e, const cattr *c) {
     if (const auto pad = graphs.last.find(c); pad != graphs.last.end()) {
         const std::vector<int32_t> stack = e.stack;
-        for (const DAGlistT *cell = graphs.pads[pad->second]; cell; cell = cell->next)
-            if (!run_pad_node(graphs, e, cell->node)) break;
+        for (const DAGnodeT *node : graphs.pads[pad->second])
+            if (!run_pad_node(graphs, e, node)) break;
         e.stack = stack;
     }
     const bool seen =

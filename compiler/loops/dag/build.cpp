@@ -180,11 +180,11 @@ bool may_divide_by_zero(const cattr *c, std::span<const StackValue> args) {
     return !divisor || divisor->opc != OPC_ICONST || Get_IMM32(divisor->record) == 0;
 }
 
+// Wherever it is done: checks may be needless where the operation stands.
 bool may_raise(const Builder &b, const cattr *c, std::span<const StackValue> args) {
     if (changes_all_memory(c) || does(c, P_CALLS | P_ENTERS_RUNTIME)) return true;
     if (Get_OPC(c) == OPC_CHECKCAST || Get_OPC(c) == OPC_AASTORE || may_divide_by_zero(c, args)) return true;
-    if (does(c, P_INDEXES) && !(c->attr & CATTR_NO_BOUNDSCHECK)) return true;
-    return does(c, P_DEREFERENCES) && !(c->attr & CATTR_NO_NULLCHECK) && !is_not_null(b, args[0].node);
+    return does(c, P_INDEXES) || (does(c, P_DEREFERENCES) && !is_not_null(b, args[0].node));
 }
 
 // ---- The operand stack

@@ -1,19 +1,24 @@
 // The graph of a loop, or of a single block: what each operation computes. All that compute the same share a
 // node.
 //
-// Building it changes nothing in the method. The graph says what becomes of each operation, and whoever
-// writes it back does that, in each block from the last operation to the first:
+//   build.cpp          operations become nodes
+//   entry_pads.cpp     what leaves the loop
+//   common_values.cpp  what is kept for later operations
+//   write_back.cpp     the operations are written anew
+//   dump.cpp           texts
+//
+// Only the last one changes the method. The others say what becomes of each operation:
 //
 //   n_replaced > 0   so many operations up to this one only make a value that is at hand: one load of the
-//                    node's `cacheidx` takes their place, and the walk goes on before them
+//                    node's `cacheidx` takes their place
 //   Is_cached_here   the operation stays; its result also goes to `cacheidx`
 //   all others       stay as they are: branches, stores, calls, duplicates of operands
 //
-// The nodes of a `dag_pad` go to the end of the pad's block, before its jump, in the order of the list. Each
-// becomes loads of its operands, a copy of `record`, and a store into `cacheidx`. Of an operand that is a
-// leaf the record is copied, any other is loaded from its `cacheidx`.
+// The nodes of a `dag_pad` go to the end of the pad's block. Each becomes loads of its operands, a copy of
+// `record`, and a store into `cacheidx`. Of an operand that is a leaf the record is copied, any other is
+// loaded from its `cacheidx`.
 //
-// So nothing changes its place but what enters a pad, and the builder keeps the rules for that: exceptions
+// So nothing changes its place but what enters a pad, and the rules for that stand in one file: exceptions
 // come in the order of the program, nothing is done that the program might not have come to, no class is
 // initialised early, and loops that wait for another thread go on reading.
 #pragma once
@@ -89,7 +94,7 @@ struct dag_block {
 // Code for the entry pad of a loop level.
 struct dag_pad {
     bbattribute *bb;  // null: nothing may leave the level
-    DAGlistT *first, *last;
+    DAGlistT *code;   // from the last to the first
 };
 
 // The graph of one region. All of it lies in the method's pool `wsid_local`.
@@ -125,6 +130,8 @@ bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinforma
 // Until here no operation is replaced, and there are no pads. What leaves the loop comes first.
 void fill_entry_pads(nodepool *np);
 void keep_common_values(nodepool *np);
+// False: nothing was to be done, or the loop is too large. The method's locals grow by `n_cache` afterwards.
+bool write_back(nodepool *np);
 
 // ---- Texts, for traces. Nothing is written to a null stream.
 void dump_dnode(const DAGnodeT *node, FILE *stream);  // one line, without its end

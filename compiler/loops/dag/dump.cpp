@@ -61,7 +61,7 @@ void dump_nodepool(const nodepool *np, FILE *stream) {
     for (int k = 0; np->pads && k < nest_linfo(np->loop); ++k) {
         if (!np->pads[k].bb) continue;
         print_file(stream, "entry_pad_code_entry [%4d] [bbid=%4d]:\n", k, id_bbattr(np->pads[k].bb));
-        dump_dnode_list(np->pads[k].first, stream);
+        dump_dnode_list(np->pads[k].code, stream);
     }
     for (const dag_block &block : std::span(np->blocks, np->n_blocks)) dump_block(block, stream);
 }

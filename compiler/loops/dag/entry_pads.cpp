@@ -112,9 +112,8 @@ bool move_to_pad(const Leaving &l, DAGnodeT *node, bool is_first) {
     np->n_cattr += node->nargs + 2;
 
     auto *cell = wmem_new<DAGlistT>(np->minfo->wsid_local);
-    cell->node = node;
-    (l.pad->last ? l.pad->last->next : l.pad->first) = cell;
-    l.pad->last = cell;
+    *cell = {node, l.pad->code};
+    l.pad->code = cell;
     return true;
 }
 
