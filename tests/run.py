@@ -8,7 +8,7 @@ it could only compile at a lower level.
 Comments at the head of a program say how to run it (";" in place of "//" in assembly):
     // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
     // status: 1                       what it ends with, when that is not 0
-    // compiles: Race..m\\d 200       how many compiles the history shows for a regular expression
+    // compiles: Race..m\\d 200       how many compiles the history shows for a regular expression, without inlining
 No method may be compiled twice.
 """
 
@@ -79,15 +79,15 @@ class Program:
         if complains(err, variables):
             raise Failure(tail(err))
         if not options:
-            self.check_history(err)
+            self.check_history(err, variables)
         return out
 
-    def check_history(self, text):
+    def check_history(self, text, settings):
         begun = [line for line in text.splitlines() if line.startswith("Compiling ")]
         twice = {line for line in begun if begun.count(line) > 1}
         if twice:
             raise Failure("compiled twice:\n" + tail("\n".join(sorted(twice))))
-        for pattern, count in self.compiles:
+        for pattern, count in self.compiles if "NINLINING" in dict(settings).get("VORL_COMPILEOPT", "") else []:
             matching = sum(bool(re.search(pattern, line)) for line in begun)
             if matching != count:
                 raise Failure(f"{matching} compiles match {pattern}, not {count}")

@@ -1,4 +1,7 @@
-// A callee is read and optimised, but not compiled, so that its caller can take it in.
+// A callee is read, but not compiled, so that its caller can take it in.
+//
+// A compile reads each callee once, however many calls of it there are, and remembers refusals, too. All of
+// it lies in the pools of the compiled method and goes with them.
 
 #include "bytecode/bytecode.h"
 #include "control/compiling.h"
@@ -6,34 +9,52 @@
 #include "inline/inline.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"
+#include "trace/channels.h"
 #include "trace/trace.h"
 
 // What can't be copied into a caller.
 static bool has_foreign_parts(const methodinformation *minfo) {
-    return minfo->n_loops > 0 || minfo->mb->exception_table_length > 0 ||
+    return minfo->n_loops > 0 || minfo->n_jsr_entry > 0 || minfo->mb->exception_table_length > 0 ||
            minfo->nlocals < minfo->mb->args_size;
 }
 
-static bool analyze(methodinformation *minfo, ExecEnv *ee, int depth) {
+static methodinformation *new_record(methodblock *mb, const methodinformation *caller) {
+    methodinformation *root = caller->root_minfo;
+    auto *m = wmem_new<methodinformation>(root->wsid);
+    m->root_minfo = root;
+    m->wsid = root->wsid;
+    m->wsid_local = root->wsid_local;
+    m->wsid_localtbl = root->wsid_localtbl;
+    m->mb = mb;
+    m->maxstack = mb->maxstack;
+    m->nlocals = mb->nlocals;
+    m->method_attrib = MATTR_INLINE_ANALYSIS | MATTR_NO_SYNCPAIRS;
+    m->option_a = caller->option_a;
+    m->option_b = caller->option_b;
+    m->il_file = root->il_file;
+    return m;
+}
+
+static bool is_readable(methodinformation *minfo, ExecEnv *ee, int depth) {
     methodblock *mb = minfo->mb;
+    if (Is_inline_disable_mb(mb)) return false;
     PseudoFrame pseudo(mb, ee);
     print_debugfile_minfo(minfo, "ANALYSIS: %s %s {%s}\n", mb->fb.name, mb->fb.signature, mb->fb.clazz->name);
-    minfo->method_attrib |= MATTR_INLINE_ANALYSIS;
-    if (Is_inline_disable_mb(mb) || !JITTraverseNativeCode(minfo, ee, depth)) return false;
+    if (!JITTraverseNativeCode(minfo, ee, depth)) return false;
+    if (has_foreign_parts(minfo)) return forbid_inlining(mb), false;
     find_call_sites(minfo, depth);
-    if (!Is_inline_disable_mb(mb) && !Is_attr_minfo(minfo, MATTR_NO_OPT_ANALYSIS) && has_foreign_parts(minfo))
-        forbid_inlining(mb);
     return true;
 }
 
 methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *caller, ExecEnv *ee,
                                           int depth) {
-    methodinformation *minfo = nullptr;
-    if (gencode_driver_setup(&minfo, mb, caller) != 0) return nullptr;
-    const bool readable = analyze(minfo, ee, depth);
-    wmem_free(minfo->wsid_local);
-    if (readable && Is_inlinable_mb(mb) && Is_security_manager_safe_mb(mb)) return minfo;
-    ++minfo->n_reference;
-    release_minfo(minfo);
-    return nullptr;
+    methodinformation *root = caller->root_minfo;
+    for (const analysed_callee *known = root->analysed_callees; known; known = known->next)
+        if (known->mb == mb) return known->minfo;
+    auto *entry = wmem_new<analysed_callee>(root->wsid);
+    *entry = {root->analysed_callees, mb, nullptr};
+    root->analysed_callees = entry;
+    methodinformation *minfo = new_record(mb, caller);
+    if (is_readable(minfo, ee, depth)) entry->minfo = minfo;
+    return entry->minfo;
 }

@@ -23,8 +23,9 @@ extern "C" int jit_fast_compile(methodblock *mb, ExecEnv *ee, void *transfer_poi
 // Options are the caller's when the method is analysed for one. 0: done; 1: no memory, `*minfo` is null.
 int gencode_driver_setup(methodinformation **minfo, methodblock *mb, methodinformation *caller);
 
-// Reads a callee for the inliner, within the caller's compile. Its record when it may be inlined, without a
-// reference: the caller's list takes one for each node that holds it. Else null.
+// Reads a callee for the inliner, within the caller's compile. Its record when it may be copied into a
+// caller, the same for all calls; it lives as long as the compiled method's own. Else null. Empties the
+// method's `wsid_local`.
 methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *caller, ExecEnv *ee, int depth);
 
 // Drops one reference; the last one frees the pools, and with them all that the compile knows of the method.

@@ -1,9 +1,14 @@
 // The door of inlining: calls that disappear.
 //
-//   trivial_types.cpp   which methods are a constant, a field access or nothing at all; set when a class is
-//   loaded trivial_bodies.cpp  what such a body does, for the expansion of its calls
-//   (quads/trivial_calls.cpp) call_sites.cpp      the method's list of calls, and which of them may be
-//   inlined
+//   call_sites.cpp      the method's list of calls, and which of them may disappear
+//   plan.cpp            which of them do, by place, size and gain
+//   parameters.cpp      who makes their arguments
+//   expand.cpp          the callee's body takes the place of the call
+//   trivial_types.cpp   which methods are a constant, a field access or nothing at all; set at class load
+//   trivial_bodies.cpp  what such a body does, for the expansion of its calls (quads/trivial_calls.cpp)
+//   small_methods.cpp   which methods have no effect, or next to none
+//   security.cpp        which methods never look at their callers
+//   never_inlined.cpp   the library's methods that stay calls
 #pragma once
 
 #include "ir/method.h"
@@ -17,6 +22,9 @@ void set_triv_method_types(ClassClass *cb);
 void find_call_sites(methodinformation *minfo, int depth);
 // Notes in an analysed callee's record that `caller` calls it.
 void add_caller_minfo(methodinformation *caller, methodinformation *callee, bbattribute *bb, int bcidx);
+
+// Bodies take the place of calls, in the stack form. Needs order, loops and `callee_list`. 1: done.
+int inline_calls(methodinformation *minfo);
 
 inline methodblock *callee_mb(const mlist *site) {  // null: not resolved
     switch (target_kind(site)) {

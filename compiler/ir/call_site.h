@@ -50,6 +50,13 @@ struct argument_place {
 };
 enum ArgumentPlace : uint8_t { PLACE_LOCAL = 1, PLACE_CONSTANT = 2 };
 
+// What a compile has found out of a callee.
+struct analysed_callee {
+    analysed_callee *next;
+    methodblock *mb;
+    methodinformation *minfo;  // null: its calls stay calls
+};
+
 struct mlist {
     mlist *next;
     uint32_t attr;  // CALL_

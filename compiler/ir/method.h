@@ -90,10 +90,12 @@ struct methodinformation {
     int32_t n_invoke_rec;
     int32_t n_syncpairs;
     mlist *callee_list;
+    analysed_callee *analysed_callees;  // of the compiled method: whom the inliner has asked about
     mlist *caller_list;  // in the record of an analysed callee: who calls it, CALL_TO_ANALYSED
     int32_t n_args;
     uint8_t *code_for_args;  // for each of them the opcode that stores it
-    uint32_t *defined_args;  // bit vector: arguments that the method writes
+    uint32_t *defined_args;  // bit vector: locals that the method writes
+    int32_t inlining_cost;   // of an analysed callee: records, those on ways to a throw at a quarter
     int32_t n_unresolve;     // unresolved references
     uint8_t contents;        // CONTENTS_
     cins *cins_list;

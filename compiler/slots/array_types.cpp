@@ -114,8 +114,11 @@ void find_array_types(methodinformation *minfo) {
 
 void note_array_type(methodinformation *minfo, const bbattribute *bb, stackmap_entry *entry) {
     if (!minfo->array_types) return;
-    const ArrayType type =
-        type_made(minfo, bb, *entry->org_pc, static_cast<const ArrayType *>(minfo->array_types));
+    // An entry of the constant pool means nothing in a block of another class.
+    const cattr *producer = *entry->org_pc;
+    const bool is_near = entry->org_pc >= bb->code && entry->org_pc < bb->code + bb->n_code;
+    if (!is_near && (Get_OPC(producer) == OPC_CHECKCAST || Get_OPC(producer) == OPC_MULTIANEWARRAY)) return;
+    const ArrayType type = type_made(minfo, bb, producer, static_cast<const ArrayType *>(minfo->array_types));
     if (!type.text) return;
     auto *info = wmem_new<stackmap_info>(minfo->wsid);
     info->kind = SMI_SIGNATURE;

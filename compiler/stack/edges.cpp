@@ -48,6 +48,7 @@ int add_blocks(methodinformation *minfo, int n, const bbattribute *like) {
         bb->attr2 = like->attr2 & BBATTR2_RARE_PATH;
         bb->try_region_no = like->try_region_no;
         bb->mb = like->mb;
+        bb->scope = like->scope;
         bb->clazz = like->clazz;
         bb->scope = like->scope;
         copy_stack_ranges(bb, like);

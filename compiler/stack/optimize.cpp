@@ -4,6 +4,7 @@
 
 #include "bytecode/bytecode.h"
 #include "dump/dump.h"
+#include "inline/inline.h"
 #include "ir/method_status.h"
 #include "loops/loops.h"
 #include "stack/stack.h"
@@ -26,6 +27,7 @@ static int run_steps(methodinformation *m) {
 
     // Pass 1 has seen loops in the bytecode, not in the graph.
     if (!step(m, "order of blocks", order_blocks(m))) return 17;
+    if (!step(m, "inlining", inline_calls(m))) return 6;
     if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;

@@ -1,3 +1,5 @@
+// run:
+// run: VORL_COMPILEOPT=NINLINING
 // compiles: \[Calls(?!\S*\[(hidden|secret|overridden)\]) 24
 /**
  * Which method a call reaches: virtual, super, private, static, interface; arguments and results of every

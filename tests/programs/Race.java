@@ -1,6 +1,6 @@
 // compiles: Race..m\d 200
-// run:
-// run: VORL_INJECT=all
+// run: VORL_COMPILEOPT=NINLINING
+// run: VORL_COMPILEOPT=NINLINING VORL_INJECT=all
 
 /** Two threads run into the same 200 fresh methods; each method calls the next. */
 class Race extends Thread {

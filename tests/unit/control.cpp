@@ -161,6 +161,7 @@ static void analyses(fake_machine &fake) {
              methodinformation *plain = gencode_analyze_callee(callees[0], a.minfo, a.ee, 1);
              CHECK(plain && plain->n_code == 2 && plain->root_minfo == a.minfo &&
                    Is_inline_analysis_minfo(plain));
+             CHECK(gencode_analyze_callee(callees[0], a.minfo, a.ee, 2) == plain);  // read once
              CHECK(!gencode_analyze_callee(callees[1], a.minfo, a.ee, 1));
              return true;
          }},

@@ -134,10 +134,12 @@ int run_methods(const char *class_name, ExecEnv *ee) {
     for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
         if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V")) continue;
         if (!compare_stack_form(mb, ee) || quad_form::is_refused_later(mb)) continue;
-        for (int level : {0, 1}) compare_quadruples(mb, level, 0, ee);
+        for (int level : {0, 1, 2}) compare_quadruples(mb, level, 0, ee);
+        option_word_a |= A_NINLINING;  // which adds locals, too
         const int n_locals = compare_quadruples(mb, 2, 0, ee);
         for (int total : {29, 30, 32, 33, 200})
             if (total > n_locals) CHECK(compare_quadruples(mb, 2, total - n_locals, ee) == total);
+        option_word_a &= ~A_NINLINING;
         ++n_methods;
     }
     return n_methods;

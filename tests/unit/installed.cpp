@@ -11,6 +11,7 @@ static bool even(methodblock *mb, int n, ExecEnv *ee) {
 }
 
 static void patchable_calls(ExecEnv *ee) {
+    option_word_a |= A_NINLINING;  // the call stays a call
     ClassClass *cb = host::find_class("Calls", ee);
     methodblock *mb = host::find_method(cb, "even", "(I)Z");
     CHECK(host::init_class(cb, ee) && even(mb, 10, ee) && (mb->fb.access & ACC_MACHINE_COMPILED));

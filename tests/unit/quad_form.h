@@ -163,7 +163,7 @@ inline bool access_integer_element(Frame &f, const cattr *c) {
     jit_assert(!"a type of elements");
 }
 
-inline cp_item *constants(const Frame &f) { return f.minfo->mb->fb.clazz->constantpool; }
+inline cp_item *constants(const Frame &f) { return f.minfo->bb_table[f.bb]->mb->fb.clazz->constantpool; }
 
 // The class or member that a constant-pool entry names; what the compiler left unresolved is resolved here.
 inline const cp_item *referred(Frame &f, const cattr *c, int index, int tags) {

@@ -1,0 +1,42 @@
+// What the files of the inliner share: calls on their way to disappear.
+#pragma once
+
+#include "inline/inline.h"
+#include "ir/block.h"
+#include "memory/bits.h"
+
+// The body that a call stands in: the compiled method's own, or an inlined one.
+struct inline_body {
+    const inline_body *caller;  // null: the method's own
+    methodblock *mb;
+    int depth;        // 0: the method's own
+    int first_local;  // of callees; calls that stand side by side use the same ones
+    int first_stack;  // words that may lie below a callee's operand stack
+    int this_local;   // holds the receiver, which is not null; -1: none does
+};
+
+struct inline_call {
+    inline_call *next;
+    mlist *site;
+    const inline_body *in;
+    methodinformation *callee;  // null: not read
+    int place;                  // CallPlace
+    int gain;                   // records that go with the call
+    bool is_chosen;
+};
+
+// ---- parameters.cpp
+
+// Fills `n_args`, `code_for_args` and `defined_args` of an analysed callee.
+void analyze_parameters(methodinformation *callee);
+inline bool writes_argument(const methodinformation *callee, int word, bool is_wide) {
+    return get_bit(callee->defined_args, word) || (is_wide && get_bit(callee->defined_args, word + 1));
+}
+// Finds the operations that make the call's arguments: fills `site->parameters`.
+void analyze_invoke_parameters(methodinformation *minfo, const inline_call *call);
+
+// ---- expand.cpp
+
+// The callee's body takes the place of the call. Gives the body, whose calls may disappear next, and the
+// number of its first block; the others follow in the callee's order.
+const inline_body *expand_call(methodinformation *minfo, const inline_call *call, int *first_block);

@@ -1,0 +1,204 @@
+// Decides which calls are inlined.
+//
+// The calls of the method itself come first, then those of the bodies that took their place, and so on: the
+// place of each call is known, so that the same callee has more room in an innermost loop than on the way to
+// a throw. Whatever cannot be done stays a call.
+
+#include <algorithm>
+
+#include "control/control.h"
+#include "dump/dump.h"
+#include "inline/callees.h"
+#include "inline/inliner.h"
+#include "machine/link_vector.h"
+#include "memory/pool.h"
+#include "stack/stack.h"
+#include "trace/trace.h"
+
+namespace {
+
+enum CallPlace { NOT_HERE, OUTSIDE_LOOPS, IN_LOOP, IN_INNERMOST_LOOP };
+constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};     // records
+constexpr int LONGEST_CALLEE[] = {0, 100, 200, 200};  // bytes of bytecode, so that others are not even read
+
+constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
+constexpr int COST_OF_GUARD = 6, COST_OF_MONITOR = 12;
+
+// The method may grow to a multiple of its size, up to a limit; small methods may always add some records.
+constexpr int GROWTH = 4, LARGEST_METHOD = 3000, FREE_GROWTH = 200;
+constexpr int LARGEST_TABLES = 40000;  // blocks times locals: dataflow keeps 32 bytes for each pair
+
+struct Planner {
+    methodinformation *minfo;
+    ExecEnv *ee;
+    int n_code, largest;    // records of the method, now and at most
+    int n_read, most_read;  // bytes of callees' bytecode
+};
+
+// ---- Callees
+
+// Blocks from which every path ends in a throw; unfinished loops count as ways out.
+void mark_throw_paths(const methodinformation *minfo) {
+    for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = 0;
+    const bbattribute *exit = term_bb_minfo(minfo);
+    for (int i = minfo->n_dfs_list - 1; i > 0; --i) {
+        bbattribute *bb = minfo->bb_table[minfo->dfs_list[i]];
+        if (bb == exit || bb->n_code == 0) continue;
+        const auto throws = [&](int number) {
+            return minfo->bb_table[number] != exit && minfo->bb_table[number]->pass_word[0];
+        };
+        bb->pass_word[0] =
+            Is_athrow_cattr(last_code_bbattr(bb)) ||
+            (bb->n_fwd_entry > 0 && std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, throws));
+    }
+}
+
+// Ways to a throw take little from the callers: they lie apart, and registers are not kept for them.
+void weigh(methodinformation *callee) {
+    mark_throw_paths(callee);
+    int usual = 0, rare = 0;
+    for (bbattribute *bb : reachable_blocks(callee)) {
+        if (bb->pass_word[0]) bb->attr2 |= BBATTR2_RARE_PATH;
+        (bb->pass_word[0] ? rare : usual) += bb->n_code;
+    }
+    callee->inlining_cost = usual + rare / 4;
+}
+
+methodinformation *read_callee(Planner &p, const inline_call *call) {
+    methodblock *mb = callee_mb(call->site);
+    for (const inline_body *body = call->in; body; body = body->caller)
+        if (body->mb == mb) return nullptr;
+    if (mb->code_length > LONGEST_CALLEE[call->place]) return nullptr;
+    if (p.n_read > p.most_read) return nullptr;
+    methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
+    if (callee && !callee->defined_args) {
+        p.n_read += mb->code_length;
+        analyze_parameters(callee);
+        weigh(callee);
+    }
+    return callee;
+}
+
+// ---- The choice
+
+int cost_of(const inline_call *call) {
+    int cost = call->callee->inlining_cost;
+    if (call->site->attr & CALL_VIRTUAL) cost += COST_OF_GUARD;
+    if (call->callee->mb->fb.access & ACC_SYNCHRONIZED) cost += COST_OF_MONITOR;
+    return cost;
+}
+
+int gain_of(const inline_call *call) {
+    int gain = GAIN_OF_CALL;
+    for (int i = 0; i < call->callee->n_args; ++i)
+        gain += GAIN_OF_ARGUMENT +
+                (call->site->parameters->arguments[i].flags & ARG_CONSTANT ? GAIN_OF_CONSTANT : 0);
+    return gain;
+}
+
+bool is_worth_it(const inline_call *call) {
+    const int cost = cost_of(call), no_growth = 12 + 2 * call->callee->n_args;
+    return cost <= std::max(LARGEST_CALLEE[call->place], no_growth);
+}
+
+bool has_room(const Planner &p, const inline_call *call) {
+    const methodinformation *callee = call->callee;
+    const int n_locals = std::max<int>(p.minfo->nlocals, call->in->first_local + callee->nlocals);
+    return p.n_code + callee->n_code <= p.largest &&
+           (p.minfo->n_bb + callee->n_bb) * n_locals <= LARGEST_TABLES;
+}
+
+// The innermost loops are served first, then who gains most for its size.
+void choose(Planner &p, inline_call *calls) {
+    int n = 0;
+    for (const inline_call *call = calls; call; call = call->next) n += call->callee != nullptr;
+    auto **order = wmem_new<inline_call *>(p.minfo->wsid_local, n);
+    n = 0;
+    for (inline_call *call = calls; call; call = call->next) {
+        if (!call->callee) continue;
+        analyze_invoke_parameters(p.minfo, call);
+        if (!is_worth_it(call)) continue;
+        call->gain = gain_of(call);
+        order[n++] = call;
+    }
+    std::stable_sort(order, order + n, [](const inline_call *a, const inline_call *b) {
+        if (a->place != b->place) return a->place > b->place;
+        return a->gain * cost_of(b) > b->gain * cost_of(a);
+    });
+    for (int i = 0; i < n; ++i) {
+        if (!has_room(p, order[i])) continue;
+        order[i]->is_chosen = true;
+        p.n_code += order[i]->callee->n_code;
+    }
+}
+
+// ---- Lists of calls
+
+int place_of(const bbattribute *bb) {
+    if (bb->pass_word[0] || bb->attr2 & BBATTR2_RARE_PATH ||
+        Is_attr_bbattr(bb, BBATTR_WITHIN_EXCEPTION_HANDLE_CODE | BBATTR_WITHIN_TRY_RANGE))
+        return NOT_HERE;
+    if (!Is_inloop_bbattr(bb)) return OUTSIDE_LOOPS;
+    return Is_attr_bbattr(bb, BBATTR_WITHIN_INNERMOST_LOOP) ? IN_INNERMOST_LOOP : IN_LOOP;
+}
+
+inline_call **add_call(const Planner &p, inline_call **end, mlist *site, const inline_body *in, int place) {
+    auto *call = *end = wmem_new<inline_call>(p.minfo->wsid);
+    call->site = site;
+    call->in = in;
+    call->place = place;
+    return &call->next;
+}
+
+inline_call *calls_of_method(const Planner &p) {
+    const methodinformation *m = p.minfo;
+    auto *own = wmem_new<inline_body>(m->wsid);
+    *own = {nullptr, m->mb, 0, m->nlocals, m->maxstack, -1};
+    if (!is_static(m->mb) && !Is_attr_minfo(m, Method_Attr_update_this_object)) own->this_local = 0;
+    mark_throw_paths(m);
+    inline_call *first = nullptr, **end = &first;
+    for (mlist *site = m->callee_list; site; site = site->next)
+        if (Is_inlinable_mlist(site) && !Is_unreach_bbattr(site->bb) && place_of(site->bb) != NOT_HERE)
+            end = add_call(p, end, site, own, place_of(site->bb));
+    return first;
+}
+
+// The copies of a callee's blocks follow each other in its order.
+inline_call **add_calls_of_body(const Planner &p, inline_call **end, const inline_call *call,
+                                const inline_body *body, int number) {
+    for (bbattribute *bb : reachable_blocks(call->callee)) bb->pass_word[0] = number++;
+    for (const mlist *site = call->callee->callee_list; site; site = site->next) {
+        if (!Is_inlinable_mlist(site) || site->bb->attr2 & BBATTR2_RARE_PATH) continue;
+        auto *copy = wmem_new<mlist>(p.minfo->wsid);
+        *copy = *site;
+        copy->bb = p.minfo->bb_table[site->bb->pass_word[0]];
+        end = add_call(p, end, copy, body, call->place);
+    }
+    return end;
+}
+
+}  // namespace
+
+int inline_calls(methodinformation *minfo) {
+    if (minfo->option_a & A_NINLINING || !minfo->callee_list) return 1;
+    Planner p{minfo, vm.current_ee(), minfo->n_code, 0, 0, 0};
+    p.largest = std::max(minfo->n_code + FREE_GROWTH, std::min(GROWTH * minfo->n_code, LARGEST_METHOD));
+    p.most_read = std::max(600, 4 * minfo->mb->code_length);
+    bool changed = false;
+    for (inline_call *calls = calls_of_method(p); calls;) {
+        for (inline_call *call = calls; call; call = call->next) call->callee = read_callee(p, call);
+        choose(p, calls);
+        inline_call *next = nullptr, **end = &next;
+        for (const inline_call *call = calls; call; call = call->next) {
+            if (!call->is_chosen) continue;
+            int first_block;
+            const inline_body *body = expand_call(minfo, call, &first_block);
+            if (body->depth < inlining_limit.inline_depth)
+                end = add_calls_of_body(p, end, call, body, first_block);
+            changed = true;
+        }
+        calls = next;
+    }
+    if (changed) put_blocks_in_order(minfo);
+    return 1;
+}

@@ -1,0 +1,188 @@
+// run: 3
+// run: VORL_COMPILEOPT=NINLINING 3
+// run: VORL_COMPILEOPT=NTRIVINLINING 3
+// run: VORL_COMPILEOPT=NCHA 3
+
+/** Calls that disappear, and what must still happen as if they were there. */
+public class Inlining {
+    int v = 3;
+    long wide = 1L << 40;
+    static int log;
+    static String names = "";
+
+    // Compiled methods have no line numbers.
+    static void trace(Throwable e) {
+        java.io.ByteArrayOutputStream bytes = new java.io.ByteArrayOutputStream();
+        e.printStackTrace(new java.io.PrintStream(bytes));
+        StringBuffer text = new StringBuffer();
+        String s = bytes.toString();
+        for (int i = 0; i < s.length(); i++) {
+            boolean isLine = s.charAt(i) == ':' && Character.isDigit(s.charAt(i + 1));
+            if (isLine) while (s.charAt(i + 1) != ')') i++;
+            else text.append(s.charAt(i));
+        }
+        System.out.print(text);
+    }
+
+    // ================ Arguments
+
+    static int digits(int a, int b) { return a * 10 + b; }
+    static double mixed(int a, long b, double c, float d, int e) { return a + b * 2 + c * 3 + d * 4 + e * 5; }
+    static int writes(int a, int b) { for_now(a); a += b; b = a - b; return a * 100 + b; }
+    static void for_now(int a) { log += a; }
+    static long swapped(long a, int b, long c) { b++; a = c; return a * b; }
+    static int reuses(int a) { float f = a / 2f; return (int) (f * 4); }
+    static boolean both(boolean a, boolean b) { return a & b; }
+    static int pick(int[] a, int i) { return a[i]; }
+
+    static void arguments(int n) {
+        int i = n, x = n;
+        System.out.println(digits(i++, i) + " " + digits(i, i++) + " " + digits(++i, --i) + " " + i);
+        System.out.println(digits(x, x = 2) + " " + digits(x = 7, x) + " " + digits(x, digits(x = 1, x)) + " " + x);
+        System.out.println(mixed(2, 3L, 4.5, x, i) + " " + mixed(x, wideOf(null, x), x, 2.5f, (int) 3L));
+        System.out.println(writes(i, x) + " " + i + " " + x + " " + writes(i, i) + " " + writes(5, n));
+        System.out.println(swapped(n, i, 1L << 33) + " " + reuses(i) + " " + both(n > 2, n > 1) + both(i == x, true));
+        int below = 1000 + digits(n, i) * (20 + digits(digits(n, 1), digits(2, digits(i, x))));
+        System.out.println(below);
+        int[] a = {1, 2, 3};
+        System.out.println(pick(a, a[0]++) + pick(a, a[0] = 1) + pick(a, pick(a, 0)));
+    }
+
+    static long wideOf(Inlining o, long otherwise) { return o == null ? otherwise : o.wide; }
+
+    // ================ Receivers
+
+    final int unused() { return 5 + log * 0; }
+    final int touched(int k) { log++; return v + k; }
+    int single(int k) { return v * k + log; }
+    private int own(int k) { return k - v; }
+    final int later(int[] a) { a[0]++; return v; }
+
+    static void receivers(Inlining none, int n) {
+        int[] a = {0};
+        log = 0;
+        for (int i = 0; i < 5; i++) {
+            try {
+                switch (i) {
+                    case 0: callsUnused(none); break;
+                    case 1: callsTouched(none, n); break;
+                    case 2: callsSingle(none, n); break;
+                    case 3: callsLater(none, a); break;
+                    default: callsOwn(none, n);
+                }
+            } catch (NullPointerException e) { trace(e); }
+        }
+        System.out.println(log + " " + a[0]);
+    }
+    static int callsUnused(Inlining o) { return o.unused(); }
+    static int callsTouched(Inlining o, int n) { return o.touched(log += n); }
+    static int callsSingle(Inlining o, int n) { return o.single(log += n); }
+    static int callsLater(Inlining o, int[] a) { return o.later(a); }
+    static int callsOwn(Inlining o, int n) { return o.own(log += n); }
+
+    // ================ Exceptions and monitors
+
+    synchronized int locked(int n) { if (n == 3) throw new IllegalStateException("locked"); return v + n; }
+    static synchronized int lockedClass(int n) { return 12 / n; }
+    int inLoop(int n) { int s = 0; for (int i = 0; i <= n; i++) s += locked(i) + lockedClass(n - i + (n == 3 ? 1 : 0)); return s; }
+    static int checked(int n) { if (n < 0) throw new IllegalArgumentException("n = " + n); return n * 2; }
+    static int checkedTwice(int n) { return checked(n - 2) + checked(n); }
+    static int outer(int n) { int s = 0; for (int i = n; i > -9; i--) s += checkedTwice(i); return s; }
+    static int element(int[] a, int i) { return a[i]; }
+    static int sum(int[] a, int n) { int s = 0; for (int i = 0; i <= n; i++) s += element(a, i); return s; }
+    static Object cast(Object o) { return (Integer) o; }
+
+    static void exceptions(final Inlining o, int n) throws Exception {
+        for (int i = 0; i < 5; i++) {
+            try {
+                switch (i) {
+                    case 0: o.inLoop(n); break;
+                    case 1: o.inLoop(2); break;
+                    case 2: outer(n); break;
+                    case 3: sum(new int[n], n); break;
+                    default: cast("text");
+                }
+            } catch (RuntimeException e) { trace(e); }
+        }
+        Thread other = new Thread() {  // waits for ever where a monitor is still held
+            public void run() { System.out.println(o.locked(1) + lockedClass(2)); }
+        };
+        other.start();
+        other.join();
+    }
+
+    // ================ Classes
+
+    static class First { static { names += "First "; } static int of(int n) { names += "of "; return n; } }
+    static class Second { static { names += "Second "; } static int constant() { return 4; } }
+    static class Third { static { names += "Third "; } static void nothing() {} static int three() { return log * 0 + 3; } }
+    static int argument(String s) { names += s; return 1; }
+    static int initialises(boolean really) {
+        if (!really) return 0;
+        int s = First.of(argument("argument ")) + Second.constant() + Third.three();
+        Third.nothing();
+        return s;
+    }
+
+    static class Top { int a = 1; int get() { return a; } int twice() { return get() * 2; } }
+    static class Middle extends Top { int get() { return super.get() + 10; } }
+    static class Lower extends Middle { int twice() { return super.twice() + 100; } }
+    static class Lowest extends Lower {
+        int get() { return super.get() + 1000; }
+        int twice() { return super.twice() + super.get(); }
+    }
+
+    static class Chain {
+        Chain next;
+        int count(int n) { return next == null ? n : next.count(n + 1); }
+        Chain(Chain next) { this.next = next; }
+    }
+    static class Doubling extends Chain {
+        Doubling(Chain next) { super(next); }
+        int count(int n) { return 2 * super.count(n); }
+    }
+
+    // ================ Recursion
+
+    static boolean even(int n) { return n == 0 || odd(n - 1); }
+    static boolean odd(int n) { return n != 0 && even(n - 1); }
+    static int countDown(int n, int y) { return n <= 0 ? 0 : n - countDown(n - 1, y) + y; }
+    static int product(int n, int y) { return n <= 0 ? 1 : n * product(n - 1, y) + y; }
+    static int gcd(int a, int b) { return b == 0 ? a : gcd(b, a % b); }
+    static void endless() { endless(); }
+    static int endlessly(int n) { return endlessly(n + 1); }
+    int down(int n) { return n == 0 ? v : down(n - 1); }
+
+    static void recursion(int n) {
+        System.out.println(even(10) + " " + odd(7) + " " + countDown(2, 1) + " " + product(4, n) + " " + gcd(84, 36));
+        System.out.println(new Inlining().down(9));
+        try { endless(); } catch (StackOverflowError e) { System.out.println("overflow"); }
+        try { endlessly(n); } catch (StackOverflowError e) { System.out.println("overflow"); }
+    }
+
+    // ================ A class that is loaded in a hot loop
+
+    static class Shape { int area(int n) { return n + 1; } }
+    static int areas(Shape s, int n) throws Exception {
+        int sum = 0;
+        for (int i = 0; i < n; i++) {
+            if (i == n / 2) s = (Shape) Class.forName("Inlining$Square").newInstance();
+            sum += s.area(i);
+        }
+        return sum;
+    }
+    static class Square extends Shape { int area(int n) { return n * n; } }
+
+    public static void main(String[] args) throws Exception {
+        int n = Integer.parseInt(args[0]);
+        arguments(n);
+        receivers(n > 100 ? new Inlining() : null, n);
+        exceptions(new Inlining(), n);
+        System.out.println(initialises(false) + names + "- " + initialises(true) + " " + names);
+        System.out.println(new Lowest().twice() + " " + new Lower().twice() + " " + new Middle().twice());
+        Chain chain = new Chain(new Chain(new Doubling(new Chain(new Doubling(null)))));
+        System.out.println(chain.count(0));
+        recursion(n);
+        System.out.println(areas(new Shape(), 1000));
+    }
+}
