@@ -9,6 +9,7 @@
 #include <array>
 
 #include "bytecode/traversal.h"
+#include "ir/int_fold.h"
 
 namespace {
 
@@ -180,30 +181,6 @@ void add_iinc(traversal &t, int pc, int local, int value) {
 bool is_iconst(const cattr *c) { return Get_OPC(c) == OPC_ICONST; }
 bool is_iload(const cattr *c) { return Get_OPC(c) == OPC_ILOAD; }
 
-bool fold_constants(int op, int32_t a, int32_t b, int32_t *result) {
-    switch (op) {
-        case OP_ADD:
-            return *result = a + b, true;
-        case OP_SUB:
-            return *result = a - b, true;
-        case OP_MUL:
-            return *result = a * b, true;
-        case OP_AND:
-            return *result = a & b, true;
-        case OP_OR:
-            return *result = a | b, true;
-        case OP_XOR:
-            return *result = a ^ b, true;
-        case OP_DIV:
-        case OP_REM:
-            if (b == 0 || b == INT32_MIN || a == INT32_MIN) return false;
-            *result = op == OP_DIV ? a / b : a % b;
-            return true;
-        default:
-            return false;
-    }
-}
-
 // Length of the instruction at pc when it stores into `local` and belongs to the same block, else 0. The
 // longer form of a store that has a short one is not looked for.
 int length_of_store(const traversal &t, int pc, int local) {
@@ -251,7 +228,7 @@ int translate_int_operator(traversal &t, int pc, int op) {
         const cattr *second = t.bb->code[t.idx - 1];
         int32_t result;
         if (is_iconst(first) && is_iconst(second) &&
-            fold_constants(op, Get_IMM32(first), Get_IMM32(second), &result)) {
+            fold_iop2_iconst(op, Get_IMM32(first), Get_IMM32(second), &result)) {
             print_debugfile_minfo(t.minfo, "ICONST %d, ICONST %d %s -> ICONST %d\n", Get_IMM32(first),
                                   Get_IMM32(second), subop_name_table[op], result);
             Set_IMM32(first, result);

@@ -50,6 +50,10 @@ struct bbattribute {
     uintptr_t entry_live_locals;
     uintptr_t exit_live_locals;
 
+    // ---- with chains: distance of each local's next use, -1 unknown; locals that every way names behind a call
+    int16_t *meantime_in;
+    uint32_t *calldom_in, *calldom_out;
+
     // ---- free to the running pass, void at its end
     uintptr_t pass_word[4];
 };

@@ -159,7 +159,6 @@ struct reg_info {
 
     local_entry *INT_LOCAL_TBL;  // of the loop or tile, the most used first
     int32_t N_INT_LOCAL;
-    uint16_t next_use_index;  // running code index of the next-use bookkeeping
 };
 
 // ================ Jumps, throws, linkage
@@ -325,7 +324,7 @@ struct inst_attr : reg_info {
     local_spill *spill_table;  // by local
     int32_t n_spilled_locals;  // locals with a frame slot, arguments included; second pass
     uint16_t *next_use;        // by local; 0 without next-use tracking
-    uint16_t *last_access;
+    uint16_t *last_access;      // the operation that `next_use` counts from; block's entry: 0
 
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
     struct direct_call *direct_calls;

@@ -39,7 +39,6 @@ Constant constant_of(const Literal &literal) {
 static Literal place_words(methodinformation *minfo, QuadType type, int tag, const void *value) {
     Literal literal{};
     const uint32_t *words = search_const_table(minfo->pool_constants, tag, value);
-    if (!words && is_fp_type(type)) return literal;
     set_unit(literal.u, words ? MC_IdxLITERAL : MC_IMM_LITERAL, type, UINT16_MAX);
     if (!words) words = enter_const_table(minfo, minfo->new_constants, tag, value);
     literal.imm32 = reinterpret_cast<intptr_t>(words);

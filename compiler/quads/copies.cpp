@@ -166,7 +166,9 @@ struct Pass {
     // Copies that reach the ends of the blocks that made them.
     Copy *at_ends;
     int n_at_ends, capacity;
-    FlowT *flow;  // null in the first walk: which of them reach each block
+    uint16_t *written_in;  // by local: the last block that wrote it
+    uint8_t *crosses;      // by local: some block reads what another one left there
+    FlowT *flow;           // null in the first walk: which copies reach each block
 
     int n_field_accesses, weight_of_checks;
 };
@@ -270,6 +272,16 @@ cattr *next_unremoved_cattr(const bbattribute *bb, int i) {
     return nullptr;
 }
 
+// Most copies fill slots of the former operand stack, which are empty where blocks end.
+void note_crossing(Pass &p, const bbattribute *bb, cattr *c) {
+    for_each_source(c, [&](const dunit *source) {
+        const LocalWords words = words_of(source);
+        for (int i = words.first; i < words.end(); ++i) p.crosses[i] |= p.written_in[i] != bb->bb_id;
+    });
+    const LocalWords written = words_of(dest_cattr(c));
+    for (int i = written.first; i < written.end(); ++i) p.written_in[i] = bb->bb_id;
+}
+
 void walk_block(Pass &p, bbattribute *bb) {
     const int weight = Is_inloop_bbattr(bb) ? 10 : 1;
     for (int i = 0; i < bb->n_code; ++i) {
@@ -279,6 +291,7 @@ void walk_block(Pass &p, bbattribute *bb) {
         use_lengths(p, c);
         fold(p, bb, c);
         if (Get_REMOVED(c)) continue;
+        if (!p.flow) note_crossing(p, bb, c);
         p.n_field_accesses +=
             Is_getfield_cattr(c) || Is_putfield_cattr(c) || Is_getstatic_cattr(c) || Is_putstatic_cattr(c);
         p.weight_of_checks += Get_OPC(c) == OPC_NULLCHECK ? weight : 0;
@@ -373,6 +386,14 @@ int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn)
     return 0;
 }
 
+void drop_unread(Pass &p) {
+    const auto is_unread = [&](const Copy &copy) {
+        const LocalWords words = words_of(copy.to);
+        return std::none_of(p.crosses + words.first, p.crosses + words.end(), [](uint8_t c) { return c; });
+    };
+    p.n_at_ends = std::remove_if(p.at_ends, p.at_ends + p.n_at_ends, is_unread) - p.at_ends;
+}
+
 bool find_what_arrives(Pass &p) {
     const int count = nbb_minfo(p.minfo);
     FlowT *flow = wmem_new<FlowT>(p.minfo->wsid_local, count);
@@ -407,11 +428,14 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
     p.dfq = dfq;
     p.first = first;
     p.known.init(minfo);
+    p.written_in = wmem_new<uint16_t>(minfo->wsid_local, minfo->nlocals + 1);
+    p.crosses = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals + 1);
     p.decided = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
     get_new_dfs_list(minfo, dfq, &p.n_blocks, &p.blocks);
     print_debugfile_minfo(minfo, "===== COPY PROPAGATION =====\n");
 
     const bool dropped = walk(p);
+    drop_unread(p);
     dfq->flags &= ~(DFQ_CLASSVAR | DFQ_NULLCHECKS | DFQ_COMMONED);
     if (p.n_field_accesses > 1) dfq->flags |= DFQ_CLASSVAR;
     if (p.weight_of_checks > 1) dfq->flags |= DFQ_NULLCHECKS;

@@ -60,7 +60,7 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
     if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
     remove_nops(m);
-    if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 3 : 2)) return failure;
+    if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 2 : 1)) return failure;
     if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;
     if (dfq->flags & DFQ_NULLCHECKS)  // there are some
         if (int failure = find_common_values(m, dfq, 1)) return failure;
@@ -104,6 +104,10 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
     if (step(m, "table of the method", compact_tables(m, 0, 0)) == 1) return 31;
     if (step(m, "tables of blocks", compact_tables(m, 1, nbb_minfo(m) - 2)) == 1) return 32;
     m->method_attrib |= MATTR_NO_MEANTIME;
+    if (!chains) return 0;
+    m->method_attrib &= ~MATTR_NO_MEANTIME;
+    if (step(m, "next uses", dataflow_Q_meantime(m, dfq)) == 1) return 28;
+    step(m, "call dominance", dataflow_Q_calldom(m, dfq));
     return 0;
 }
 

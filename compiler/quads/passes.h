@@ -12,4 +12,6 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
 int remove_local_copies(methodinformation *minfo);
+int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

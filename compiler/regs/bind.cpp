@@ -203,7 +203,7 @@ void update_local_next_use(inst_attr *ia, cattr *c) {
         const LocalWords words = words_of(operand);
         for (int i = words.first; i < words.end(); ++i) {
             ia->next_use[i] = operand->next_use;
-            ia->last_access[i] = ia->next_use_index;
+            ia->last_access[i] = ia->codeattr_idx;
         }
     };
     for_each_source(c, note);

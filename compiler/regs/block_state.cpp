@@ -243,7 +243,11 @@ void BB_reg_initialize(inst_attr *ia, int bb) {
     std::copy_n((home ? home : block->reg_info)->curr_int_reg, NUMBER_OF_INT_WORK_REG, ia->init_int_reg);
     ia->init_int_reg_status = home ? home->curr_int_reg_status : reg_status{};
     ia->INT_STACK_TOP = ia->FP_STACK_TOP = ia->TRACE_STACK_TOP = 0;
-    ia->next_use_index = 0;
+    if (ia->next_use) {
+        std::fill_n(ia->last_access, ia->minfo->nlocals, 0);
+        std::transform(block->meantime_in, block->meantime_in + ia->minfo->nlocals, ia->next_use,
+                       [](int16_t distance) { return distance < 0 ? MEANTIME_FAR : distance; });
+    }
     set_local_table(ia, block);
 }
 

@@ -111,7 +111,7 @@ static bool goes_before(const inst_attr *ia, int reg, int best) {
     int order = 0;  // above 0: `op` is needed later, or less
     if (ia->next_use) {
         const auto distance = [ia](int local) {
-            return ia->last_access[local] + ia->next_use[local] - ia->next_use_index;
+            return ia->last_access[local] + ia->next_use[local] - ia->codeattr_idx;
         };
         order = distance(op.value) - distance(other.value);
     } else if (ia->INT_LOCAL_TBL) {

@@ -52,7 +52,18 @@ public class Folding {
     static long sub(int n) { long r = 0; int k = 7; for (int i = 0; i < n; i++) { try { r += k; if (i == 3) continue; k++; } finally { r = r * 3 + k; } } return r; }
     static int sw() { int k = 2; switch (k) { case 1: return 1; case 2: return 22; default: return 3; } }
     static String text(Object x) { Object n = null; return "" + (n == null) + (x == null ? "a" : "b") + (x != n); }
+    static void show(double d) { System.out.println(Double.doubleToLongBits(d)); }
+    static void show(float f) { System.out.println(Float.floatToIntBits(f)); }
+    static void computed() {  // none of these results stands in the class file
+        double a = 0.1, b = 0.2, c = 3, h = 1e300, t = 5e-324, z = -0.0; float f = 0.1f, g = 0.7f, m = 16777217, e = 1e-40f; int i = 123456789; long l = 9007199254740993L;
+        show(a + b); show(a - b); show(a * b); show(c / b); show(c % b); show(-a); show(h * h); show(t / c); show(z * c); show(b - b); show(z + z);
+        show(f + g); show(f - g); show(f * g); show(g / f); show(g % f); show(-f); show(m + f); show(e * g); show(f * e);
+        show((float) a); show((double) f); show((float) i); show((double) i / 7); show((float) l); show((double) l); show((float) h); show((float) t);
+        show(Math.sqrt(b)); show(Math.abs(-a)); show(Math.floor(-b)); show(Math.ceil(-b)); show(Math.max(a, b)); show(Math.min(z, 0.0));
+        System.out.println((int) h + (int) (float) -h + (int) (a / z) + (long) (a * 1e19) + (a + b == 0.3 ? 1 : 2) + (f + g > a + 0.7 ? 10 : 20));
+    }
     public static void main(String[] args) {
+        computed();
         for (int i = 0; i < 2; i++) {
             try { System.out.println(divide()); } catch (ArithmeticException e) { System.out.println(e); }
             try { System.out.println(rem()); } catch (ArithmeticException e) { System.out.println(e); }

@@ -1,5 +1,5 @@
 // run: 1
-// run: VORL_COMPILEOPT=UD_DU 1
+// run: VORL_COMPILEOPT=QUD_DU 1
 
 /** Operations without any use: what they raise and how often they run must still be right. */
 public class Useless {

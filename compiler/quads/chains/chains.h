@@ -5,7 +5,8 @@
 //   useless.cpp          drops what no effect depends on, checks that cannot fail, loops that only count
 //   register_wishes.cpp  a value is computed in the register where it will be wanted
 //
-// Off unless QUD_DU is asked for: what it finds costs more to find than it saves.
+// Off unless QUD_DU is asked for, and with it the distances of next_uses.cpp and the marks of
+// call_dominance.cpp: what they find costs more to find than it saves.
 //
 // They name operations by block and position. While MATTR_CHAINS_STALE is clear they are true, so whoever
 // moves, changes or drops operations by other means than `remove_with_chains` sets it. What a handler or a

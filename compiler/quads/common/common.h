@@ -2,8 +2,8 @@
 //
 //   commoning.cpp     one run over a method
 //   expressions.cpp   which operations compute the same value, and what changes it
-//   placement.cpp     where a value is at hand, and where computing it earlier spares a loop or a branch its
-//   own rewrite.cpp       first computations keep their value in a new local, later ones read it or go
+//   placement.cpp     where a value is at hand, and where computing it earlier spares a loop or a branch work
+//   rewrite.cpp       first computations keep their value in a new local, later ones read it or go
 //   endless.cpp       loops that wait for another thread keep their loads
 //   null_checks.cpp   a null check whose access is gone becomes a test
 //
