@@ -9,7 +9,7 @@ static const PassRow rows[] = {
     {"constants are folded again, up to the smallest int",
      "sipush 0x40 0 sipush 0x40 0 imul bipush 8 imul iconst_m1 idiv ireturn",
      "iconst -2147483648; iconst -1; iop2-div; ireturn"},
-    {"shift of constants", "iconst_2 iconst_3 ishl ireturn", "iconst 2; iconst 3; iop2-shl; ireturn"},
+    {"shift of constants", "iconst_2 iconst_3 ishl ireturn", "iconst 16; ireturn"},
     {"local minus constant", "iload_1 iconst_1 isub istore_1 iload_1 ireturn", "iinc 1 -1; iload 1; ireturn"},
     {"the long form of a short store", "iload_1 iconst_1 isub istore 1 iload_1 ireturn",
      "iload 1; iconst 1; iop2-sub; istore 1; iload 1; ireturn"},
