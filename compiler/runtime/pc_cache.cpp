@@ -17,16 +17,18 @@ struct alignas(8) Entry {
 };
 static_assert(sizeof(Entry) == 8 && std::atomic<Entry>::is_always_lock_free);
 
-constexpr int PLACES = 256;
+constexpr int PLACES = 128;
 using Cache = std::atomic<Entry>[PLACES];
 
 Cache owners;  // committed_code or 0
 Cache sites;   // packed_site
 std::atomic<uint32_t> changes;
 
+uint32_t address(const void *pc) { return reinterpret_cast<uintptr_t>(pc); }
+
 // Return addresses lie close together, and at any distance: all their bits count.
-uint32_t place_of(uint32_t pc) { return pc * 0x9E3779B1 >> 24; }
-static_assert(PLACES == 1 << (32 - 24));
+uint32_t place_of(uint32_t pc) { return pc * 0x9E3779B1 >> 25; }
+static_assert(PLACES == 1 << (32 - 25));
 
 template <typename Find>
 [[gnu::noinline]] uint32_t found_now(std::atomic<Entry> &place, Entry old, uint32_t key, Find find) {
@@ -40,25 +42,23 @@ template <typename Find>
 
 template <typename Find>
 inline uint32_t cached(Cache &cache, const void *pc, Find find) {
-    uint32_t key = reinterpret_cast<uintptr_t>(pc);
+    uint32_t key = address(pc);
     std::atomic<Entry> &place = cache[place_of(key)];
     Entry entry = place.load(std::memory_order_relaxed);
     return entry.pc == key ? entry.answer : found_now(place, entry, key, find);
 }
 
 template <typename Test>
-void drop(Cache &cache, Test test) {
-    for (std::atomic<Entry> &place : cache) {
-        Entry entry = place.load(std::memory_order_relaxed);
-        if (entry.pc && test(entry)) place.compare_exchange_strong(entry, {0, 0});
-    }
+void drop(std::atomic<Entry> &place, Test test) {
+    Entry entry = place.load(std::memory_order_relaxed);
+    if (test(entry)) place.compare_exchange_strong(entry, {0, 0});
 }
 
 }  // namespace
 
 VREG committed_code *cached_find_committed_code(const void *pc) {
     return reinterpret_cast<committed_code *>(
-        cached(owners, pc, [=] { return reinterpret_cast<uintptr_t>(find_committed_code(pc)); }));
+        cached(owners, pc, [=] { return address(find_committed_code(pc)); }));
 }
 
 VREG methodblock *cached_find_committed_code_mb(const void *pc) {
@@ -72,14 +72,17 @@ uint32_t cached_site(const void *return_address, const committed_code *code) {
 
 void pc_cache_purge(const committed_code *record) {
     ++changes;
-    drop(owners, [=](Entry entry) { return entry.answer == reinterpret_cast<uintptr_t>(record); });
+    auto is_owner = [=](Entry entry) { return entry.answer == address(record); };
+    if (record->start == record->end) return drop(owners[place_of(address(record->start))], is_owner);
+    for (std::atomic<Entry> &place : owners) drop(place, is_owner);
 }
 
 void pc_cache_forget(const void *start, const void *end) {
-    auto within = [=](Entry entry) {
-        return entry.pc >= reinterpret_cast<uintptr_t>(start) && entry.pc <= reinterpret_cast<uintptr_t>(end);
-    };
+    auto within = [=](Entry entry) { return entry.pc >= address(start) && entry.pc <= address(end); };
     ++changes;
-    drop(owners, within);
-    drop(sites, within);  // those of code that is gone are never asked for until other code comes there
+    // While a method compiles its method block stands for it: no code, and a single place.
+    if (start == end) return drop(owners[place_of(address(start))], within);
+    for (std::atomic<Entry> &place : owners) drop(place, within);
+    // The sites of code that is gone are not asked for until other code comes there.
+    for (std::atomic<Entry> &place : sites) drop(place, within);
 }

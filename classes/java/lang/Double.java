@@ -50,6 +50,8 @@ public final class Double extends Number {
         String sign = bits < 0 ? "-" : "";
         if (value == 0) return sign + "0.0";
         if (isInfinite(value)) return sign + "Infinity";
+        String text = FloatText.printShort(Math.abs(value));
+        if (text != null) return sign.concat(text);
         int exponent = (int) (bits >>> 52) & 0x7FF;
         long significand = bits & (1L << 52) - 1;
         if (exponent != 0) {

@@ -10,6 +10,24 @@ package java.lang;
 final class FloatText {
     private FloatText() {}
 
+    /**
+     * The text for a number that has few digits and needs no exponent, else null. Product and quotient are
+     * rounded once: the first decimal that reads back as the number is its text, for none of up to 15 digits
+     * has another so near.
+     */
+    static String printShort(double number) {
+        if (number < 1e-3 || number >= 1e7) return null;
+        int power = 10;
+        for (int places = 1; places < 9 && number * power < 1e9; places++, power *= 10) {
+            int all = (int) (number * power + 0.5);
+            if ((double) all / power != number) continue;
+            char[] digits = new char[Integer.textLength(all)];
+            Integer.write(all, digits, digits.length);
+            return layOut(digits, digits.length, digits.length - places);
+        }
+        return null;
+    }
+
     /** The text for significand x 2^exponent, both above 0 in the form that the type keeps them. */
     static String print(long significand, int exponent, int precision, int leastExponent) {
         // The number is rest / unit. Every number nearer to it than `above` / unit and `below` / unit reads

@@ -21,7 +21,23 @@ public final class Long extends Number {
 
     public String toString() { return toString(value); }
 
-    public static String toString(long l) { return toString(l, 10); }
+    public static String toString(long l) {
+        if (l == (int) l) return Integer.toString((int) l);
+        char[] text = new char[20];
+        int first = text.length;
+        long rest = l < 0 ? l : -l;  // the negative numbers reach one further
+        // Nine digits at a time, since ints are divided faster than longs.
+        while (rest < -999999999) {
+            long above = rest / 1000000000;
+            int nine = (int) (above * 1000000000 - rest);
+            for (int end = first - 9; first > end; nine /= 10) text[--first] = (char) ('0' + nine % 10);
+            rest = above;
+        }
+        int top = (int) (l < 0 ? rest : -rest);
+        Integer.write(top, text, first);
+        first -= Integer.textLength(top);
+        return new String(text, first, text.length - first);
+    }
 
     /** A radix out of range counts as 10. */
     public static String toString(long l, int radix) {
@@ -29,7 +45,7 @@ public final class Long extends Number {
         if (radix < Character.MIN_RADIX || radix > Character.MAX_RADIX) radix = 10;
         char[] digits = new char[65];
         int first = digits.length;
-        long rest = l < 0 ? l : -l;  // the negative numbers reach one further
+        long rest = l < 0 ? l : -l;
         do {
             digits[--first] = Character.forDigit((int) -(rest % radix), radix);
             rest /= radix;
