@@ -187,8 +187,11 @@ void set_class_path(const char *path) {
 ClassClass *find_class(const char *name, ExecEnv *ee) {
     if (*name == '[') return find_array_class(name, ee);
     ClassLock lock;
+    static ClassClass *latest;  // a program that throws asks for one class again and again
+    if (latest && strcmp(latest->name, name) == 0) return latest;
     int at = position(name);
-    return at < n_classes && strcmp(classes[at]->name, name) == 0 ? classes[at] : load(name, ee);
+    if (at == n_classes || strcmp(classes[at]->name, name) != 0) return load(name, ee);
+    return latest = classes[at];
 }
 
 ClassClass *array_class(ClassClass *element, ExecEnv *) {

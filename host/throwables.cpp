@@ -16,9 +16,13 @@ Object *&reference_field(Object *o, const char *name, const char *signature) {
     return field_at<Object *>(o, fb->u.offset);
 }
 
-// Looked up once: every exception needs it.
+// Looked up once: every exception needs them.
 Object *&backtrace_of(Object *exception) {
     static const int offset = find_field(class_Throwable, "backtrace", "Ljava/lang/Object;")->u.offset;
+    return field_at<Object *>(exception, offset);
+}
+Object *&message_of(Object *exception) {
+    static const int offset = find_field(class_Throwable, "detailMessage", "Ljava/lang/String;")->u.offset;
     return field_at<Object *>(exception, offset);
 }
 
@@ -29,7 +33,7 @@ void set_backtrace(Object *exception, ExecEnv *ee) { backtrace_of(exception) = s
 Object *get_backtrace(Object *exception) { return backtrace_of(exception); }
 
 std::string exception_text(Object *exception) {
-    Object *message = reference_field(exception, "detailMessage", "Ljava/lang/String;");
+    Object *message = message_of(exception);
     return message ? string_utf8(message) : "";
 }
 
@@ -44,7 +48,7 @@ Object *new_throwable(const char *class_name, const char *text, ExecEnv *ee) {
     if (text) {
         Object *message = make_string(text, ee);
         if (!message) return take_exception(ee);
-        reference_field(exception, "detailMessage", "Ljava/lang/String;") = message;
+        message_of(exception) = message;
     }
     set_backtrace(exception, ee);
     return exception;

@@ -23,6 +23,8 @@
 
 #define CB_METHOD_TABLE 0x38
 #define CB_INSTANCE_SIZE 0x3C
+#define CB_ACCESS 0x5E
+#define CB_ACCESS_INTERFACE 0x0200
 #define CB_FLAGS 0x60
 #define CB_INTERFACES 0x68
 
@@ -80,6 +82,7 @@ static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offset
 static_assert(CB_METHOD_TABLE == offsetof(ClassClass, cbMethodTable) &&
               CB_INSTANCE_SIZE == offsetof(ClassClass, instance_size) &&
               CB_FLAGS == offsetof(ClassClass, flags) && CB_INTERFACES == offsetof(ClassClass, interfaces));
+static_assert(CB_ACCESS == offsetof(ClassClass, access) && CB_ACCESS_INTERFACE == ACC_INTERFACE);
 static_assert(OBJ_LOCK == offsetof(Object, lock) && OBJ_DATA == OBJECT_HEADER && OBJ_ARRAY == LOCK_IS_ARRAY &&
               OBJ_ARRAY_OF_REFERENCES == array_low_byte(T_OBJECT));
 static_assert(REG_HANDLER == offsetof(Registration, handler) && REG_METHOD == offsetof(Registration, mb) &&

@@ -60,9 +60,10 @@ call_unpatched:
     pop ebx
     ret
 
-// The test whether an object implements an interface, eax and edx, passes without a call: sites remember only one class.
-// Goes on with all registers as they were when it does not pass here, or is to be traced.
-.macro pass_interface
+// Whether an object implements an interface, eax and edx, shows without a call: sites remember only one class of each
+// answer. Answers 1, or 0 where `answers_no`. Goes on with all registers as they were for a cast that fails, for other
+// classes and arrays, and when tests are traced.
+.macro test_interface answers_no
     cmp dword ptr [trace_channel + TRACE_CHANNEL_RT], 0
     jne 3f
     test byte ptr [eax + OBJ_LOCK], OBJ_ARRAY
@@ -83,13 +84,19 @@ call_unpatched:
     ret
 2:  pop ecx
     pop ebx
+    .if \answers_no
+    test word ptr [edx + CB_ACCESS], CB_ACCESS_INTERFACE
+    jz 3f
+    xor eax, eax
+    ret
+    .endif
 3:
 .endm
 
 // eax object, not null, edx class, ecx x87 state: without live x87 registers, bits 8 to 15, nothing has to be saved.
     .globl checkcast_quick_quick, instanceof_quick_quick
 checkcast_quick_quick:
-    pass_interface
+    test_interface 0
     test ch, ch
     jnz cast_saving_x87
     push edx
@@ -104,7 +111,7 @@ checkcast_quick_quick:
     jz exc_thrown
     ret
 instanceof_quick_quick:
-    pass_interface
+    test_interface 1
     test ch, ch
     jnz test_saving_x87
     push edx

@@ -62,9 +62,13 @@ public final class Character {
 
     public static boolean isJavaLetterOrDigit(char c) { return isJavaIdentifierPart(c); }
 
-    public static char toLowerCase(char c) { return isUpperCase(c) ? (char) (c + 32) : c; }
+    public static char toLowerCase(char c) {
+        if (c < 0x80) return c >= 'A' && c <= 'Z' ? (char) (c + 32) : c;
+        return isUpperCase(c) ? (char) (c + 32) : c;
+    }
 
     public static char toUpperCase(char c) {
+        if (c < 0x80) return c >= 'a' && c <= 'z' ? (char) (c - 32) : c;
         if (c == 0xFF) return 0x178;
         if (c == 0xB5) return 0x39C;
         return isLowerCase(c) && c != 0xDF && c != 0xAA && c != 0xBA ? (char) (c - 32) : c;

@@ -99,13 +99,17 @@ public final class String {
     /** In UTF-8. */
     public byte[] getBytes() {
         char[] chars = value;
-        int end = offset + count;
         byte[] bytes = new byte[count];
         int n = 0;
-        int i = offset;
-        while (i < end && chars[i] < 0x80) bytes[n++] = (byte) chars[i++];
-        if (i == end) return bytes;
+        for (; n < bytes.length; n++) {
+            char c = chars[offset + n];
+            if (c >= 0x80) break;
+            bytes[n] = (byte) c;
+        }
+        if (n == count) return bytes;
 
+        int i = offset + n;
+        int end = offset + count;
         byte[] all = new byte[n + 3 * (end - i)];
         System.arraycopy(bytes, 0, all, 0, n);
         while (i < end) {
@@ -252,8 +256,8 @@ public final class String {
     public String concat(String s) {
         if (s.count == 0) return this;
         char[] chars = new char[count + s.count];
-        getChars(0, count, chars, 0);
-        s.getChars(0, s.count, chars, count);
+        copyTo(chars, 0);
+        s.copyTo(chars, count);
         return new String(0, chars.length, chars);
     }
 

@@ -156,8 +156,14 @@ class HashtableEnumeration implements Enumeration {
     }
 
     public boolean hasMoreElements() {
-        while (next == null && place < table.length) next = table[place++];
-        return next != null;
+        if (next != null) return true;
+        HashtableEntry[] table = this.table;
+        int place = this.place;
+        HashtableEntry entry = null;
+        while (entry == null && place < table.length) entry = table[place++];
+        this.place = place;
+        next = entry;
+        return entry != null;
     }
 
     public Object nextElement() {
