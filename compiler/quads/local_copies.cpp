@@ -148,6 +148,13 @@ void fold_load(const Block &block, int user) {
         ++n_readers;
     });
     if (n_readers != 1 || !is_same_value(dest_cattr(load), reader)) return;
+    // The first half of a long would take the place of what the second half is found by.
+    bool loses_address = false;
+    for_each_source(load, [&](const dunit *source) {
+        loses_address |=
+            IS_2WORD(Get_type_dunit(dest_cattr(c))) && words_of(source).overlap(words_of(dest_cattr(c)));
+    });
+    if (loses_address) return;
     if (!Get_lastuse_tag(tag_dunit(reader)) && !is_same_value(reader, dest_cattr(c))) return;
     if (block.may_reach_handler(c) && block.is_handler_live(reader)) return;
     reader->u.tag |= TAG_FROM_MEMORY;

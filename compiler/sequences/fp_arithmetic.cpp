@@ -113,8 +113,11 @@ int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_
 void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
                     cattr **slot) {
     const ArithmeticOp &f = arithmetic_op(subop);
-    if (is_same_op(dst, src1) && accumulate(ia, f, dst, src2, slot)) return;
-    if (is_same_op(dst, src2) && accumulate(ia, arithmetic_op(f.exchanged), dst, src1, slot)) return;
+    const auto is_sum = [&](const op_desc &src) {
+        return is_same_op(dst, src) && !memop_is_used(ia, src, slot);
+    };
+    if (is_sum(src1) && accumulate(ia, f, dst, src2, slot)) return;
+    if (is_sum(src2) && accumulate(ia, arithmetic_op(f.exchanged), dst, src1, slot)) return;
     const int top = compute(ia, f, src1, src2, slot);
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);

@@ -31,7 +31,7 @@ cattr **memop_is_used(inst_attr *ia, const op_desc &op, cattr **slot) {
     return nullptr;
 }
 
-bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
+static bool is_left_to_reader(const inst_attr *ia, const op_desc &dst, cattr **slot) {
     const cattr *load = *slot;
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     while (is_op_local(dst) && ++slot < bb->code + bb->n_code) {
@@ -44,6 +44,17 @@ bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
         if (holds(dest_cattr(*slot), dst.value)) return false;
     }
     return false;
+}
+
+bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
+    if (!is_left_to_reader(ia, dst, slot)) return false;
+    // What the local held before is dead, though nothing takes its place.
+    const int old = is_op_fp_kind(dst) ? query_fp_oprnd(ia, dst) : -1;
+    if (old >= ia->N_FP_CACHE_REG) {
+        forget_fp_value(ia, old);
+        drop_dead_fp_values(ia);
+    }
+    return true;
 }
 
 // Constants, and floats as doubles: the operand of the copy serves as well.
