@@ -6,76 +6,64 @@
 #include <string>
 
 #include "machine/object.h"
+#include "slots/slots.h"
 #include "slots/simulation.h"
 
-namespace {
+constexpr array_name UNKNOWN = {nullptr, 1}, NOTHING = {nullptr, 0};
 
-// Like "[C", in a signature or a class name. Length 0: null, or nothing stored yet; no text: anything.
-struct ArrayType {
-    const char *text;
-    int length;
-    bool operator==(const ArrayType &o) const {
-        return length == o.length &&
-               (text == o.text || (text && o.text && !std::memcmp(text, o.text, length)));
-    }
-};
-constexpr ArrayType UNKNOWN = {nullptr, 1}, NOTHING = {nullptr, 0};
-
-ArrayType type_named(const char *text) {
+array_name array_named(const char *text) {
     if (*text != '[') return UNKNOWN;
     const char *end = text;
     while (*end == '[') ++end;
     return {text, static_cast<int>((*end == 'L' ? std::strchr(end, ';') : end) + 1 - text)};
 }
 
-ArrayType array_of(const methodinformation *minfo, const ClassClass *element) {
-    const std::string name = element->name, text = name[0] == '[' ? "[" + name : "[L" + name + ";";
-    auto *copy = static_cast<char *>(wmem_alloc(minfo->wsid, text.size() + 1));
-    return type_named(std::strcpy(copy, text.c_str()));
-}
-
-ArrayType array_of(int element_type) {
+array_name array_made(const bbattribute *bb, const cattr *c) {
     static constexpr const char *names[] = {"[Z", "[C", "[F", "[D", "[B", "[S", "[I", "[J"};
-    return type_named(names[element_type - T_BOOLEAN]);
-}
-
-// What the operation pushes.
-ArrayType type_made(const methodinformation *minfo, const bbattribute *bb, const cattr *c,
-                    const ArrayType *locals) {
-    switch (Get_OPC(c)) {
-        case OPC_ACONST:
-            return NOTHING;
-        case OPC_ALOAD:
-            return locals[Get_XLOAD_INDEX(c)];
-        case OPC_NEWARRAY:
-            return array_of(c->index);
-        default:
-            break;
-    }
+    if (Get_OPC(c) == OPC_ACONST) return NOTHING;
+    if (Get_OPC(c) == OPC_NEWARRAY) return array_named(names[c->index - T_BOOLEAN]);
     if (Is_UnResolve(c)) return UNKNOWN;
     switch (Get_OPC(c)) {
         case OPC_AGETFIELD:
         case OPC_AGETSTATIC:
-            return type_named(static_cast<const fieldblock *>(c->resolved)->signature);
+            return array_named(static_cast<const fieldblock *>(c->resolved)->signature);
         case OPC_AINVOKE:
-            return type_named(std::strchr(static_cast<const methodblock *>(c->resolved)->fb.signature, ')') +
-                              1);
-        case OPC_ANEWARRAY:
-            return array_of(minfo, static_cast<const ClassClass *>(c->resolved));
+            return array_named(std::strchr(static_cast<const methodblock *>(c->resolved)->fb.signature, ')') +
+                               1);
         case OPC_MULTIANEWARRAY:
         case OPC_CHECKCAST:
-            return type_named(mb_bbattr(bb)->fb.clazz->constantpool[c->index].clazz->name);
+            return array_named(mb_bbattr(bb)->fb.clazz->constantpool[c->index].clazz->name);
         default:
             return UNKNOWN;
     }
 }
 
-void enter_parameters(const methodinformation *minfo, ArrayType *locals) {
+namespace {
+
+array_name array_of(const methodinformation *minfo, const ClassClass *element) {
+    const std::string name = element->name, text = name[0] == '[' ? "[" + name : "[L" + name + ";";
+    auto *copy = static_cast<char *>(wmem_alloc(minfo->wsid, text.size() + 1));
+    return array_named(std::strcpy(copy, text.c_str()));
+}
+
+// What the operation pushes.
+array_name type_made(const methodinformation *minfo, const bbattribute *bb, const cattr *c,
+                     const array_name *locals) {
+    if (Get_OPC(c) == OPC_ALOAD) {
+        const auto *known = static_cast<const char *>(c->resolved);
+        return known ? array_name{known, c->op1} : locals[Get_XLOAD_INDEX(c)];
+    }
+    if (Get_OPC(c) == OPC_ANEWARRAY && !Is_UnResolve(c))
+        return array_of(minfo, static_cast<const ClassClass *>(c->resolved));
+    return array_made(bb, c);
+}
+
+void enter_parameters(const methodinformation *minfo, array_name *locals) {
     int local = 0;
     if (!is_static(minfo->mb)) locals[local++] = UNKNOWN;
     for (const char *p = minfo->mb->fb.signature + 1; *p != ')'; ++p) {
         const bool wide = *p == 'J' || *p == 'D';
-        locals[local++] = type_named(p);
+        locals[local++] = array_named(p);
         local += wide;
         while (*p == '[') ++p;
         if (*p == 'L') p = std::strchr(p, ';');
@@ -83,11 +71,11 @@ void enter_parameters(const methodinformation *minfo, ArrayType *locals) {
 }
 
 // Gives whether the store changes what is known of its local.
-bool note_store(const methodinformation *minfo, const bbattribute *bb, int store, ArrayType *locals) {
+bool note_store(const methodinformation *minfo, const bbattribute *bb, int store, array_name *locals) {
     int producer = store - 1;
     while (producer >= 0 && Get_OPC(bb->code[producer]) == OPC_DUP) --producer;
-    const ArrayType made = producer < 0 ? UNKNOWN : type_made(minfo, bb, bb->code[producer], locals);
-    ArrayType &known = locals[bb->code[store]->index];
+    const array_name made = producer < 0 ? UNKNOWN : type_made(minfo, bb, bb->code[producer], locals);
+    array_name &known = locals[bb->code[store]->index];
     if (made == NOTHING || made == known || known == UNKNOWN) return false;
     known = known == NOTHING ? made : UNKNOWN;
     return true;
@@ -98,7 +86,7 @@ bool note_store(const methodinformation *minfo, const bbattribute *bb, int store
 void find_array_types(methodinformation *minfo) {
     minfo->array_types = nullptr;
     if (!(minfo->contents & CONTENTS_ARRAYCOPY) || minfo->option_b & B_NINLINE_ARRAYCOPY) return;
-    auto *locals = wmem_new<ArrayType>(minfo->wsid, minfo->nlocals);
+    auto *locals = wmem_new<array_name>(minfo->wsid, minfo->nlocals);
     enter_parameters(minfo, locals);
     for (bool changed = true; changed;) {
         changed = false;
@@ -118,7 +106,8 @@ void note_array_type(methodinformation *minfo, const bbattribute *bb, stackmap_e
     const cattr *producer = *entry->org_pc;
     const bool is_near = entry->org_pc >= bb->code && entry->org_pc < bb->code + bb->n_code;
     if (!is_near && (Get_OPC(producer) == OPC_CHECKCAST || Get_OPC(producer) == OPC_MULTIANEWARRAY)) return;
-    const ArrayType type = type_made(minfo, bb, producer, static_cast<const ArrayType *>(minfo->array_types));
+    const array_name type =
+        type_made(minfo, bb, producer, static_cast<const array_name *>(minfo->array_types));
     if (!type.text) return;
     auto *info = wmem_new<stackmap_info>(minfo->wsid);
     info->kind = SMI_SIGNATURE;

@@ -22,7 +22,7 @@
 // changes stands in ir/opcodes.def (`opcode_table`, `does`, ir/effects.h). The words of the record itself:
 //
 //   operation                 words of the record
-//   ILOAD ... ALOAD           index: local
+//   ILOAD ... ALOAD           index: local. ALOAD, after pass 2: resolved, op1: type of the array and its length, or 0
 //   ISTORE ... ASTORE         index: local. index2: bit 1, moved out of a loop
 //   IINC                      index: local. index2: increment, signed
 //   ICONST ACONST             imm32: the value; null is 0

@@ -60,6 +60,21 @@
     invokestatic Corners/catchObject(I)I
     bipush 84
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "index stored while it waits on the stack"
+    iconst_0
+    invokestatic Corners/storedIndex(I)I
+    bipush -5
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "index counted while it waits on the stack"
+    iconst_2
+    invokestatic Corners/countedIndex(I)I
+    bipush -5
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "array exchanged while it waits on the stack"
+    iconst_2
+    invokestatic Corners/exchangedArray(I)I
+    bipush -5
+    invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
     return
 .end method
@@ -289,4 +304,89 @@ Arithmetic:
     ireturn
     .catch java/lang/NullPointerException from First to FirstEnd using Null
     .catch java/lang/ArithmeticException from Second to SecondEnd using Arithmetic
+.end method
+
+.method static storedIndex(I)I
+    .limit stack 4
+    .limit locals 3
+    iconst_3
+    newarray int
+    invokestatic Corners/same([I)[I
+    astore_1
+Start:
+    aload_1
+    iload_0
+    bipush 6
+    istore_0
+    iaload
+    pop
+    aload_1
+    iload_0
+    iaload
+    ireturn
+End:
+Handler:
+    pop
+    bipush -5
+    ireturn
+    .catch java/lang/ArrayIndexOutOfBoundsException from Start to End using Handler
+.end method
+
+.method static countedIndex(I)I
+    .limit stack 4
+    .limit locals 3
+    iconst_3
+    newarray int
+    invokestatic Corners/same([I)[I
+    astore_1
+Start:
+    aload_1
+    iload_0
+    iinc 0 1
+    iaload
+    pop
+    aload_1
+    iload_0
+    iaload
+    ireturn
+End:
+Handler:
+    pop
+    bipush -5
+    ireturn
+    .catch java/lang/ArrayIndexOutOfBoundsException from Start to End using Handler
+.end method
+
+.method static exchangedArray(I)I
+    .limit stack 4
+    .limit locals 3
+    iconst_3
+    newarray int
+    invokestatic Corners/same([I)[I
+    astore_1
+Start:
+    aload_1
+    iload_0
+    iconst_1
+    newarray int
+    astore_1
+    iaload
+    pop
+    aload_1
+    iload_0
+    iaload
+    ireturn
+End:
+Handler:
+    pop
+    bipush -5
+    ireturn
+    .catch java/lang/ArrayIndexOutOfBoundsException from Start to End using Handler
+.end method
+
+.method static same([I)[I
+    .limit stack 1
+    .limit locals 1
+    aload_0
+    areturn
 .end method

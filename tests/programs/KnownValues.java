@@ -2,6 +2,7 @@
 // run: DISABLE_NULLCHECK=1
 // run: DISABLE_ARRAYCHECK=1
 // run: DISABLE_TYPEFLOW=1
+// run: DISABLE_CLASSFLOW=1
 // Checks and branches that look as if their outcome were certain. Each method is compiled at its first call, and prints
 // what it gives for arguments around the places where it changes.
 public class KnownValues {
@@ -194,6 +195,46 @@ public class KnownValues {
         return s + a[i];
     }
 
+    // ---- Arrays of which only some are copied in line
+    static int copyEither(boolean ints, int n) {
+        Object from, to;
+        if (ints) {
+            from = upTo(9);
+            to = new int[9];
+        } else {
+            from = "byte array".getBytes();
+            to = new byte[10];
+        }
+        System.arraycopy(from, 1, to, 2, n);
+        return ints ? ((int[]) to)[4] : ((byte[]) to)[4];
+    }
+    static int copyInHandler(int n) {
+        Object from = new byte[] {1, 2, 3, 4, 5, 6, 7, 8, 9}, to = new byte[9];
+        try {
+            from = upTo(9);
+            n /= n - 3;
+            to = new int[9];
+            n /= n - 4;
+        } catch (ArithmeticException e) {
+            System.arraycopy(from, 0, to, 1, n);
+        }
+        return to instanceof int[] ? ((int[]) to)[3] : 100 + ((byte[]) to)[3];
+    }
+    static int copyOneAfterTheOther(int n) {
+        int s = 0;
+        {
+            int[] from = upTo(9), to = new int[9];
+            System.arraycopy(from, n, to, 0, 9 - n);
+            s += to[3];
+        }
+        {
+            char[] from = "characters".toCharArray(), to = new char[10];
+            System.arraycopy(from, n, to, 0, 9 - n);
+            s += 100 * to[3];
+        }
+        return s;
+    }
+
     interface Case { int run(int i); }
 
     static void print(String what, Case c, int from, int to) {
@@ -255,6 +296,10 @@ public class KnownValues {
         print("divided", new Case() { public int run(int i) { return divided(i); } }, -20, 20);
         print("chosen", new Case() { public int run(int i) { return chosen(i, a); } }, -7, 8);
         print("chosen, large", new Case() { public int run(int i) { return chosen(i, a); } }, 99, 101);
+        print("ints copied", new Case() { public int run(int i) { return copyEither(true, i); } }, -1, 9);
+        print("bytes copied", new Case() { public int run(int i) { return copyEither(false, i); } }, -1, 10);
+        print("copied when caught", new Case() { public int run(int i) { return copyInHandler(i); } }, 2, 6);
+        print("copied in turn", new Case() { public int run(int i) { return copyOneAfterTheOther(i); } }, -1, 10);
         print("stopped", new Case() { public int run(int i) { return untilStopped(i == 0 ? null : new KnownValues(i)); } }, 0, 4);
         print("list", new Case() { public int run(int i) { return list(i); } }, 0, 6);
         print("caught", new Case() { public int run(int i) {

@@ -4,6 +4,8 @@
 // operation in `found`, and the most worthwhile expressions in `chosen`.
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <iterator>
 #include <utility>
@@ -304,6 +306,20 @@ bool is_cheap(const exprtable_entry &e) {
              takes_long);
 }
 
+bool is_field(const exprtable_entry &e) { return e.member; }
+
+// Which of a method's fields may stay in a local while a loop runs: all but with DISABLE_PRIVATIZE, or those
+// that PRIVATIZE_MASK has, in hexadecimal, the first one in its highest bit. So a fault is narrowed down.
+uint32_t kept_fields() {
+    static const char *const off = std::getenv("DISABLE_PRIVATIZE"), *const text =
+                                                                         std::getenv("PRIVATIZE_MASK");
+    if (off && std::atoi(off)) return 0;
+    if (!text) return UINT32_MAX;
+    const uint32_t mask = std::strtoul(text, nullptr, 16);
+    std::fprintf(stderr, "PRIVATIZE_MASK=%08x\n", mask);
+    return mask;
+}
+
 // An operation with the operands that the slots stand for, or null.
 const cattr *movable_model(const Commoning &g, const exprtable_entry &e) {
     if (!e.model || e.depth > 0 || e.opc == OPC_SIZECHECK) return nullptr;
@@ -350,9 +366,11 @@ void note_uses(Commoning &g, const exprtable_entry &e, ExprSet set) {
 
 void choose_exprs(Commoning &g) {
     int16_t *best = wmem_new<int16_t>(g.minfo->wsid_local, g.n_entries + 1);
-    int n = 0;
+    const uint32_t fields = kept_fields();
+    int n = 0, n_fields = 0;
     for (int i = 0; i < g.n_entries; ++i) {
         const exprtable_entry &e = g.exprtable[i];
+        if (is_field(e) && !(fields & 0x80000000u >> std::min(n_fields++, 31))) continue;
         const bool may_leave_loop = e.model && e.depth == 0 && e.weight >= 10;
         if (!is_cheap(e) && (e.n_places > 1 || may_leave_loop)) best[n++] = i;
     }

@@ -24,11 +24,24 @@ void copy_facts(const methodinformation *minfo, known_facts &to, const known_fac
     to.n_checked = from.n_checked;
 }
 
-value_walk new_walk(const methodinformation *minfo) {
-    return {minfo, 0, new_facts(minfo), wmem_new<stack_word>(minfo->wsid_local, minfo->maxstack + 1), 0};
+const value_class *common_class(const value_class *a, const value_class *b) {
+    const auto is_null = [](const value_class *c) { return c->array.length == 0; };
+    if (a == b || !a || !b) return a == b ? a : nullptr;
+    if (is_null(a)) return b;
+    return is_null(b) || *a == *b ? a : nullptr;
 }
 
-void value_walk::begin_block(const known_facts &facts) {
+known_value common_value(const known_value &a, const known_value &b) {
+    return {hull(a.range, b.range), a.not_null && b.not_null, common_class(a.type, b.type)};
+}
+
+value_walk new_walk(const methodinformation *minfo) {
+    return {minfo, 0, nullptr, new_facts(minfo), wmem_new<stack_word>(minfo->wsid_local, minfo->maxstack + 1),
+            0};
+}
+
+void value_walk::begin_block(const bbattribute *block, const known_facts &facts) {
+    bb = block;
     copy_facts(minfo, now, facts);
     depth = 0;
 }
@@ -218,7 +231,7 @@ void access_element(value_walk &walk, cattr *c, int words_above) {
 
 stack_word constant(int32_t value) { return {{{value, value}}}; }
 stack_word of_range(int_range range) { return {{range}}; }
-stack_word fresh(int_range length = {}) { return {{length, true}}; }
+stack_word fresh(const value_class *type, int_range length = {}) { return {{length, true, type}}; }
 
 stack_word result_of_iop2(value_walk &walk, cattr *c) {
     const stack_word left = walk.top(1), right = walk.top();
@@ -254,13 +267,35 @@ stack_word result_of_iop1(value_walk &walk, cattr *c) {
 
 bool is_one_word(const char *kinds) { return kinds[0] && !kinds[1] && *kinds != 'J' && *kinds != 'D'; }
 
+// Arrays interest those alone who copy them.
+const value_class *class_made(const value_walk &walk, const cattr *c) {
+    const bool makes_object = Get_OPC(c) == OPC_NEW && !Is_UnResolve(c);
+    if (!makes_object && !(walk.minfo->contents & CONTENTS_ARRAYCOPY)) return nullptr;
+    const value_class made{array_made(walk.bb, c),
+                           makes_object ? static_cast<const ClassClass *>(c->resolved) : nullptr};
+    if (!makes_object && !made.array.text && made.array.length) return nullptr;
+    auto *kept = wmem_new<value_class>(walk.minfo->wsid_local);
+    return *kept = made, kept;
+}
+
+// Whoever copies arrays finds their type at the load.
+stack_word loaded_reference(const value_walk &walk, cattr *c) {
+    const known_value &value = walk.now.locals[Get_XLOAD_INDEX(c)];
+    if (walk.profits & PROFIT_CLASSES && value.type && value.type->array.text) {
+        c->resolved = const_cast<char *>(value.type->array.text);
+        c->op1 = value.type->array.length;
+    }
+    return {value, Get_XLOAD_INDEX(c)};
+}
+
 stack_word result_of(value_walk &walk, cattr *c) {
     switch (Get_OPC(c)) {
         case OPC_ICONST:
             return constant(Get_IMM32(c));
         case OPC_ILOAD:
-        case OPC_ALOAD:
             return {walk.now.locals[Get_XLOAD_INDEX(c)], Get_XLOAD_INDEX(c)};
+        case OPC_ALOAD:
+            return loaded_reference(walk, c);
         case OPC_IOP2:
             return result_of_iop2(walk, c);
         case OPC_IOP1:
@@ -279,17 +314,25 @@ stack_word result_of(value_walk &walk, cattr *c) {
         case OPC_FCMP2:
         case OPC_DCMP2:
             return of_range({-1, 1});
-        case OPC_CHECKCAST:
-            return walk.top();
+        case OPC_CHECKCAST: {
+            stack_word word = walk.top();
+            if (const value_class *type = class_made(walk, c)) word.value.type = type;
+            return word;
+        }
+        case OPC_ACONST:
+        case OPC_AGETFIELD:
+        case OPC_AGETSTATIC:
+        case OPC_AINVOKE:
+            return {{{}, false, class_made(walk, c)}};
         case OPC_NEWARRAY:
         case OPC_ANEWARRAY: {
             const int_range length = walk.value_of(walk.top()).range;
-            return fresh({std::max(length.low, 0), std::max(length.high, 0)});
+            return fresh(class_made(walk, c), {std::max(length.low, 0), std::max(length.high, 0)});
         }
         case OPC_NEW:
         case OPC_SCONST:
         case OPC_MULTIANEWARRAY:
-            return fresh();
+            return fresh(class_made(walk, c));
         default:
             return {};
     }

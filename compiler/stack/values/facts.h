@@ -2,14 +2,26 @@
 #pragma once
 
 #include "ir/method.h"
+#include "slots/slots.h"
 #include "stack/values/ranges.h"
+
+// What a reference belongs to: it counts only when it is the same on all ways.
+struct value_class {
+    array_name array;
+    const ClassClass *made_as;  // class of an object that was made here, else null
+
+    bool operator==(const value_class &other) const = default;
+};
+const value_class *common_class(const value_class *a, const value_class *b);
 
 struct known_value {
     int_range range;  // of an int, or of an array's length
     bool not_null = false;
+    const value_class *type = nullptr;  // null: anything
 
     bool operator==(const known_value &other) const = default;
 };
+known_value common_value(const known_value &a, const known_value &b);
 
 // A word on the operand stack. While it names a local, it is that local's present value plus `offset`.
 struct stack_word {
@@ -37,17 +49,18 @@ struct known_facts {
     checked_elements checked[16];
 };
 
-enum Profit { PROFIT_NO_NULLCHECK = 1, PROFIT_NO_BOUNDSCHECK = 2, PROFIT_RANGES = 4 };
+enum Profit { PROFIT_NO_NULLCHECK = 1, PROFIT_NO_BOUNDSCHECK = 2, PROFIT_RANGES = 4, PROFIT_CLASSES = 8 };
 
 // One block after the other passes through a walk, and each of its operations changes what is known.
 struct value_walk {
     const methodinformation *minfo;
     unsigned profits;  // PROFIT_: what operations may gain on the way
+    const bbattribute *bb;
     known_facts now;
     stack_word *stack;  // the words on top that the block itself has pushed
     int depth;
 
-    void begin_block(const known_facts &facts);
+    void begin_block(const bbattribute *block, const known_facts &facts);
     void run(cattr *c);
 
     stack_word top(int words_above = 0) const {

@@ -39,7 +39,7 @@ int32_t next_below(const Flow &flow, int32_t value, int visits) {
 }
 
 bool weaken(const Flow &flow, int visits, known_value &known, const known_value &other) {
-    known_value joined{hull(known.range, other.range), known.not_null && other.not_null};
+    known_value joined = common_value(known, other);
     if (joined == known) return false;
     if (visits > 3 && joined.range.low < known.range.low)
         joined.range.low = next_below(flow, joined.range.low, visits);
@@ -106,6 +106,17 @@ bool compares_ints(const cattr *branch) {
 
 bool tests_for_null(const cattr *branch) { return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) == 0; }
 
+// A test of the receiver's class or method before an inlined body.
+bool is_guard(const cattr *branch) { return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) != 0; }
+
+// Whether the guard finds what it wants in an object of this class.
+bool passes_guard(const cattr *guard, const ClassClass *cb) {
+    const auto *mb = reinterpret_cast<const methodblock *>(guard->op2);
+    if (Get_TYPE(guard) == 2) return cb == mb->fb.clazz;
+    const unsigned slot = mb->fb.u.offset;
+    return slot < cb->cbMethodTableSize && cb->cbMethodTable->methods[slot] == mb;
+}
+
 // Adds what must hold when the comparison does. False: it never does. No range comes from a local plus an
 // offset, which may have wrapped.
 bool suppose(known_facts &facts, const Comparison &c, const value_walk &walk) {
@@ -124,6 +135,12 @@ bool suppose_side(known_facts &facts, const cattr *branch, bool taken, const val
         Comparison c = comparison_of(walk, branch);
         if (!taken) c.kind = opposite(c.kind);
         return suppose(facts, c, walk);
+    }
+    if (is_guard(branch)) {
+        const known_value receiver = walk.value_of(walk.top());
+        if (!receiver.not_null || !receiver.type || !receiver.type->made_as) return true;
+        return (Get_COMPARE(branch) == JMP_EQ) == taken ? passes_guard(branch, receiver.type->made_as)
+                                                        : !passes_guard(branch, receiver.type->made_as);
     }
     if (!tests_for_null(branch)) return true;
     const bool is_null = (Get_COMPARE(branch) == JMP_EQ) == taken;
@@ -147,7 +164,7 @@ const cattr *run_block(value_walk &walk, const bbattribute *bb) {
 
 void follow_block(Flow &flow, const bbattribute *bb) {
     value_walk &walk = flow.walk;
-    walk.begin_block(*flow.entry[bb->bb_id]);
+    walk.begin_block(bb, *flow.entry[bb->bb_id]);
     const cattr *branch = run_block(walk, bb);
     if (!branch || Get_OPC(branch) == OPC_SWITCH || bb->n_fwd_entry != 2) {
         const bool calls_subroutine = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR;
@@ -203,11 +220,12 @@ void solve(Flow &flow) {
 // Gives whether the branch at its end went.
 bool improve(Flow &flow, bbattribute *bb) {
     value_walk &walk = flow.walk;
-    walk.begin_block(*flow.entry[bb->bb_id]);
+    walk.begin_block(bb, *flow.entry[bb->bb_id]);
     const cattr *branch = run_block(walk, bb);
     if (!branch || bb->n_fwd_entry != 2) return false;
     const unsigned needed = compares_ints(branch)    ? PROFIT_RANGES
                             : tests_for_null(branch) ? PROFIT_NO_NULLCHECK
+                            : is_guard(branch)       ? PROFIT_CLASSES
                                                      : 0;
     if (!(walk.profits & needed)) return false;
     for (int side = 0; side < 2; ++side) {
@@ -225,7 +243,8 @@ bool is_on(const char *switched_off) {
 
 unsigned wanted_profits() {
     return is_on("DISABLE_NULLCHECK") * PROFIT_NO_NULLCHECK |
-           is_on("DISABLE_ARRAYCHECK") * PROFIT_NO_BOUNDSCHECK | is_on("DISABLE_TYPEFLOW") * PROFIT_RANGES;
+           is_on("DISABLE_ARRAYCHECK") * PROFIT_NO_BOUNDSCHECK | is_on("DISABLE_TYPEFLOW") * PROFIT_RANGES |
+           is_on("DISABLE_CLASSFLOW") * PROFIT_CLASSES;
 }
 
 }  // namespace

@@ -9,5 +9,5 @@
 #include "ir/method.h"
 
 // Marks operations that need no check, and removes branches. The environment variables DISABLE_NULLCHECK,
-// DISABLE_ARRAYCHECK and DISABLE_TYPEFLOW switch off their part. 1: done.
+// DISABLE_ARRAYCHECK, DISABLE_TYPEFLOW and DISABLE_CLASSFLOW switch off their part. 1: done.
 int use_known_values(methodinformation *minfo);
