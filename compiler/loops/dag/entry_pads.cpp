@@ -75,9 +75,15 @@ bool is_kept(const nodepool *np, const DAGnodeT *node) {
     return Is_entrypad_dnode(node) && node->cacheidx >= np->nlocals;
 }
 
+// Entries of the constant pool are those of the block's class, which is another one in inlined code.
+bool fits_pad(const Leaving &l, const DAGnodeT *node) {
+    return !does(node->record, P_NAMES_ENTRY) || node->bbattr->clazz == l.pad->bb->clazz;
+}
+
 // The node from which the pad loads the value: a local that holds it, or what a pad further out has computed.
 DAGnodeT *source_at_pad(const Leaving &l, DAGnodeT *node) {
-    if (Is_leaf_dnode(node) || is_kept(l.np, node)) return node;
+    if (Is_leaf_dnode(node)) return fits_pad(l, node) ? node : nullptr;
+    if (is_kept(l.np, node)) return node;
     for (int slot = 0; slot < l.np->nlocals; ++slot) {
         DAGnodeT *value = l.at_pad[slot];
         if (value == node) return value->cacheidx == slot ? value : nullptr;
@@ -89,7 +95,8 @@ DAGnodeT *source_at_pad(const Leaving &l, DAGnodeT *node) {
 }
 
 bool may_leave(const Leaving &l, const DAGnodeT *node, bool is_first) {
-    if (!Is_pure_dnode(node) || node->nest <= l.level) return false;
+    if (!Is_pure_dnode(node) || Is_leaf_dnode(node) || node->nest <= l.level || !fits_pad(l, node))
+        return false;
     return is_first || !Is_exceptionable_dnode(node);
 }
 
