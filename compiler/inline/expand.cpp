@@ -260,6 +260,7 @@ const inline_body *expand_call(methodinformation *minfo, const inline_call *call
     }
     const inline_body *body = make_body(x);
     enlarge_frame(minfo, body);
+    minfo->contents |= x.callee->contents;
     *first_block = copy_body(x, return_to);
     trace(x, *first_block);
 

@@ -147,6 +147,16 @@ class Thing implements Callable {
 
     int callsHidden(int x) { return hidden(x + 1) + 1; }
 
+    /** Nobody overrides these. */
+    int single(int x) { return (x += i) - own * x; }
+
+    final int checked(int x) {
+        if ((x & 15) == 7) throw new ArithmeticException();
+        return i += x;
+    }
+
+    synchronized final int divided(int x) { return own / (x & 3); }
+
     void addFields() {
         Generated.add(i ^ b * 3 ^ c * 5);
         Generated.add(l);

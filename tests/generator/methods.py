@@ -126,8 +126,9 @@ COST_LIMIT = 3000  # statements that one call may execute, about
 class Method:
     """What later methods need to know to call this one."""
 
-    def __init__(self, name, result, parameters):
+    def __init__(self, name, result, parameters, is_small):
         self.name, self.result, self.parameters, self.cost = name, result, parameters, 0
+        self.is_small = is_small  # callers take it in
 
 
 class Writer:
@@ -269,7 +270,7 @@ class Writer:
             (2, None, lambda: self.conditional(type, depth - 1)),
             (2, None, lambda: self.negated(type, depth - 1)),
             (4, "casts", lambda: self.converted(type, depth - 1)),
-            (1, "calls", lambda: self.call(type, depth - 1) or self.leaf(type)),
+            (2, "calls", lambda: self.call(type, depth - 1) or self.leaf(type)),
             (1, "math", lambda: self.mathematics(type, depth - 1)),
         ]
         if type in "FD":
@@ -403,7 +404,8 @@ class Writer:
         return Node(type, f"Math.{name}(", a, ", ", b, ")", low=low, high=high)
 
     def object_call(self, depth):
-        names = ["virtual", "virtual", "callsHidden"] + ["locked"] * ("monitors" in self.has)
+        names = ["virtual", "virtual", "callsHidden", "single", "single"]
+        names += ["locked"] * ("monitors" in self.has) + ["checked", "divided"] * ("exceptions" in self.has)
         if self.chance(25):
             return Node(
                 "I", "((Callable) ", self.thing(depth), ").viaInterface(", self.expression("I", depth), ")"
@@ -492,7 +494,8 @@ class Writer:
         ]
         if not affordable:
             return None
-        method = self.random.choice(affordable)
+        small = [method for method in affordable if method.is_small]
+        method = self.random.choice(small if small and self.chance(60) else affordable)
         self.cost += method.cost * self.repeats
         low, high = WIDE.get(type, (0, 0))
         return Node(
@@ -789,22 +792,24 @@ class Writer:
             type = "O" if "objects" in self.has and self.chance(15) else self.number_type()
             parameters.append((type, f"{type.lower()}p{i}"))
             self.variables[type].append(f"{type.lower()}p{i}")
-        self.method = Method(f"m{number}", self.number_type(), parameters)
+        is_small = "calls" in self.has and self.chance(30)
+        self.method = Method(f"m{number}", self.number_type(), parameters, is_small)
         self.counters, self.loops, self.repeats, self.cost = [], 0, 1, 1
 
         parts = []
         for type in [*self.numbers, *["O"] * ("objects" in self.has)]:
-            for i in range(self.random.choice([1, 1, 2, 2, 3, 4, 7])):
+            needed = 0 if self.variables[type] else 1
+            for i in range(needed if is_small else self.random.choice([1, 1, 2, 2, 3, 4, 7])):
                 name = f"{type.lower()}v{i}"
                 value = self.random.choice(["plain", "special"]) if type == "O" else self.constant(type)
                 parts.append(Node("declaration", f"{JAVA[type]} {name} = ", value, ";\n"))
                 self.variables[type].append(name)
-        recursive = "recursion" in self.has and self.method.result in "IJ" and self.chance(15)
+        recursive = "recursion" in self.has and self.method.result in "IJ" and not is_small and self.chance(15)
         if recursive:
             parameters.insert(0, ("I", "depth"))
             self.counters.append("depth")
-        for _ in range(self.random.randint(1, self.size)):
-            parts.append(self.statement(3))
+        for _ in range(self.random.randint(0, 2) if is_small else self.random.randint(1, self.size)):
+            parts.append(self.statement(1 if is_small else 3))
         if recursive:
             arguments = self.arguments(parameters[1:], 1)
             target = self.variable(self.method.result, assigned=True)
@@ -820,7 +825,7 @@ class Writer:
                 )
             )
             self.cost *= 8
-        parts.append(Node("S", "return ", self.result(2), ";\n"))
+        parts.append(Node("S", "return ", self.result(1 if is_small else 2), ";\n"))
 
         self.method.cost = self.cost
         self.methods.append(self.method)
