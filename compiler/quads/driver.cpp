@@ -59,6 +59,7 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     create_const_table(m);
     if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
     if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
+    step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
     if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 2 : 1)) return failure;
     if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;

@@ -7,6 +7,7 @@ int generate_quadruple(methodinformation *minfo);
 int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first);
 int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);

@@ -143,8 +143,43 @@ public class Monitors {
         }
     }
 
+    static class Cell {
+        private int sum;
+        synchronized int get() { return sum; }
+        synchronized void add(int n) { sum += n; }
+        synchronized int move(int[] steps, int i) { add(steps[i]); add(-1); return get(); }
+        synchronized int read(int[] steps, int i) { return steps[i]; }
+    }
+
+    static int inARow(Cell first, Cell second, int[] steps, int i) {
+        Cell cell = first;
+        cell.add(2);
+        cell.add(1);
+        cell = second;
+        cell.add(5);
+        return cell.read(steps, i) + cell.get() + first.read(steps, i);
+    }
+
+    /** Calls that take a monitor which their caller holds, or has just given back; some end in an exception. */
+    private static void smallMethods() throws InterruptedException {
+        final Cell moved = new Cell(), first = new Cell(), second = new Cell();
+        final int[] steps = {3, 4};
+        inThreads(new Job() {
+            public void run(int thread) {
+                for (int i = 0; i < 1500; i++) {
+                    try { moved.move(steps, i % 3); } catch (ArrayIndexOutOfBoundsException e) { moved.add(1); }
+                    try { inARow(first, second, steps, i % 3); } catch (ArrayIndexOutOfBoundsException e) { second.add(1); }
+                }
+            }
+        });
+        Check.equal("moved", moved.get(), THREADS * 500 * (2 + 3 + 1));
+        Check.equal("first", first.get(), THREADS * 1500 * 3);
+        Check.equal("second", second.get(), THREADS * (1500 * 5 + 500));
+    }
+
     public static void main(String[] args) throws InterruptedException {
         counters();
+        smallMethods();
         handOver();
         deepEntries();
         interrupts();

@@ -33,12 +33,60 @@ static void take_copies_away(methodinformation *minfo) {
     remove_local_copies(minfo);
 }
 
+// `iinc x -n` takes (even) or gives back (odd) the monitor of the object in x: pair n / 10, record in locals
+// 6 and 7 or 4 and 5.
+#define ONE_SLOT "LI9 = aI0 ILOCALCOPY; LI10 = aI1 ILOCALCOPY; "
+static const PassRow monitors[] = {
+    {"an inner monitor of the same object goes",
+     "iinc 0 -20 iinc 0 -30 iinc 1 1 iinc 0 -31 iinc 0 -21 iload_1 ireturn",
+     ONE_SLOT "LL6 = LO9 syncenter 6 id=2 Object (9); LI10 = LI10, PI1 iop2-add; LL6 syncexit 6 id=2; "
+              "LI8 = LI10 iload; UI0 = LI8 ireturn"},
+    {"one of another object stays", "iinc 0 -20 iinc 1 -30 iinc 1 -31 iinc 0 -21 iload_1 ireturn",
+     ONE_SLOT "LL6 = LO9 syncenter 6 id=2 Object (9); LL4 = LO10 syncenter 4 id=3 Object (10); LL4 "
+              "syncexit 4 id=3; LL6 syncexit 6 id=2; LI8 = LI10 iload; UI0 = LI8 ireturn"},
+    {"the same object again: the monitor is kept",
+     "iinc 0 -20 iinc 0 -21 iinc 1 1 iinc 0 -40 iinc 0 -41 iload_1 ireturn",
+     ONE_SLOT "LL6 = LO9 syncenter 6 id=2 Object (9); LI10 = LI10, PI1 iop2-add; LL6 syncexit 6 id=4; "
+              "LI8 = LI10 iload; UI0 = LI8 ireturn"},
+    {"another object in the same local",
+     "iinc 0 -20 iinc 0 -21 iinc 0 1 iinc 0 -40 iinc 0 -41 iload_1 ireturn",
+     ONE_SLOT
+     "LL6 = LO9 syncenter 6 id=2 Object (9); LL6 syncexit 6 id=2; LI9 = LI9, PI1 iop2-add; LL6 = LO9 "
+     "syncenter 6 id=4 Object (9); LL6 syncexit 6 id=4; LI8 = LI10 iload; UI0 = LI8 ireturn"},
+};
+
+static void make_monitors(methodinformation *minfo) {
+    for (bbattribute *bb : reachable_blocks(minfo))
+        for (cattr *c : operations(bb)) {
+            if (Get_OPC(c) != OPC_IOP2 || Get_memclass_dunit(src2_cattr(c)) != MC_NEG_LITERAL) continue;
+            const int number = data_dunit(src2_cattr(c)), object = data_dunit(dest_cattr(c));
+            const bool enters = number % 2 == 0;
+            dunit record{};
+            set_unit(record.u, MC_LOCAL, QTYPE_LONG, number / 10 % 2 ? 4 : 6);
+            c->attr = enters ? OPC_SYNCENTER : OPC_SYNCEXIT;
+            Set_TYPE(c, 1);
+            c->op1 = object;
+            c->index = number / 10;
+            c->index2 = data_dunit(&record);
+            c->quadruple = {};
+            c->quadruple.quad_flags = 1;
+            *(enters ? dest_cattr(c) : src1_cattr(c)) = record;
+            if (enters) set_unit(src1_cattr(c)->u, MC_LOCAL, QTYPE_OBJECT, object);
+        }
+    minfo->n_syncpairs = 2;
+}
+
 static int test(ExecEnv *ee) {
     check_pass(QUADRUPLES, local_copies, ee, take_copies_away);
     check_pass(QUADRUPLES, common_values, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};
         dataflow_Q_commoning(minfo, &dfq);
         take_copies_away(minfo);
+    });
+    check_pass(QUADRUPLES, monitors, ee, [](methodinformation *minfo) {
+        dfq_attr dfq{};
+        make_monitors(minfo);
+        dataflow_Q_syncopt(minfo, &dfq);
     });
     return finish();
 }
