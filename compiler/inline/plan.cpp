@@ -19,7 +19,8 @@ namespace {
 
 enum CallPlace { NOT_HERE, OUTSIDE_LOOPS, IN_LOOP, IN_INNERMOST_LOOP };
 constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};     // records
-constexpr int LONGEST_CALLEE[] = {0, 100, 200, 200};  // bytes of bytecode, so that others are not even read
+// Bytes of bytecode; longer callees are not even read. Outside loops, compiling costs more than a call would.
+constexpr int LONGEST_CALLEE[] = {0, 0, 200, 200};
 
 constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
 constexpr int COST_OF_GUARD = 6, COST_OF_MONITOR = 12;
