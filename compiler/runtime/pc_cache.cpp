@@ -31,7 +31,9 @@ uint32_t place_of(uint32_t pc) { return pc * 0x9E3779B1 >> 25; }
 static_assert(PLACES == 1 << (32 - 25));
 
 template <typename Find>
-[[gnu::noinline]] uint32_t found_now(std::atomic<Entry> &place, Entry old, uint32_t key, Find find) {
+[[gnu::noinline]] uint32_t found_now(Cache &cache, uint32_t key, Find find) {
+    std::atomic<Entry> &place = cache[place_of(key)];
+    Entry old = place.load();
     uint32_t before = changes.load();
     Entry found = {key, find()};
     if (place.compare_exchange_strong(old, found) && changes.load() != before) {
@@ -43,9 +45,10 @@ template <typename Find>
 template <typename Find>
 inline uint32_t cached(Cache &cache, const void *pc, Find find) {
     uint32_t key = address(pc);
-    std::atomic<Entry> &place = cache[place_of(key)];
-    Entry entry = place.load(std::memory_order_relaxed);
-    return entry.pc == key ? entry.answer : found_now(place, entry, key, find);
+    Entry entry = cache[place_of(key)].load(std::memory_order_relaxed);
+    if (entry.pc == key) [[likely]]
+        return entry.answer;
+    return found_now(cache, key, find);
 }
 
 template <typename Test>
