@@ -667,7 +667,8 @@ class Writer:
 
         up, step, strict = self.chance(65), self.random.choice([1, 1, 1, 1, 2, 3]), self.chance(60)
         low, high = around(0, 0, 0, 3), around(8, 8, 8, 4)
-        if self.chance(8):  # sums with these wrap
+        wraps = self.chance(8)
+        if wraps:  # sums with these do, the counter never
             step, strict = 1, True
             low, high = self.random.choice(
                 [("0x7FFFFFF8", "0x7FFFFFFF"), ("0x80000000", "0x80000007"), ("0x7FFFFFFE", "0x7FFFFFFF")]
@@ -688,7 +689,7 @@ class Writer:
         if self.chance(10):
             body.insert(self.random.randint(0, len(body)), self.perhaps("break"))
         if self.chance(10):
-            body.append(self.perhaps(advance))
+            body += [self.perhaps(advance)][wraps:]
         self.repeats = repeats
         self.counters.pop()
         head, tail = self.random.choice(
