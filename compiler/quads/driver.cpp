@@ -95,6 +95,7 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
     step(m, "live locals",
          dataflow_Q_livevar(m, dfq));  // a method too large for the analysis goes on without it
     step(m, "local copies", remove_local_copies(m));
+    step(m, "folded loads", fold_loads(m));
     if (chains) {
         build_chains(m);
         step(m, "register wishes", pass_register_wishes(m));

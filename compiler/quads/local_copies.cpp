@@ -4,8 +4,6 @@
 // load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
 // operation whose result is only stored writes where the store does.
 //
-// What is loaded for the next operation alone is marked, to be read from memory there.
-//
 // Needs and keeps the marks of last uses and the live sets.
 
 #include <algorithm>
@@ -132,35 +130,6 @@ struct Block {
     static bool receives_argument(const cattr *c) { return does(c, P_RECEIVES_ARGUMENT); }
 };
 
-// Right behind a load, the operation that alone uses the value takes it from memory itself.
-void fold_load(const Block &block, int user) {
-    const bbattribute *bb = block.bb;
-    cattr *c = bb->code[user];
-    int i = user - 1;
-    while (i >= 0 && Get_REMOVED(bb->code[i])) --i;
-    if (i < 0 || !is_local_dunit(dest_cattr(bb->code[i])) || !can_fold_load(bb->code[i], c)) return;
-    cattr *load = bb->code[i];
-    dunit *reader = nullptr;
-    int n_readers = 0;
-    for_each_source(c, [&](dunit *source) {
-        if (!words_of(source).overlap(words_of(dest_cattr(load)))) return;
-        reader = source;
-        ++n_readers;
-    });
-    if (n_readers != 1 || !is_same_value(dest_cattr(load), reader)) return;
-    // The first half of a long would take the place of what the second half is found by.
-    bool loses_address = false;
-    for_each_source(load, [&](const dunit *source) {
-        loses_address |=
-            IS_2WORD(Get_type_dunit(dest_cattr(c))) && words_of(source).overlap(words_of(dest_cattr(c)));
-    });
-    if (loses_address) return;
-    if (!Get_lastuse_tag(tag_dunit(reader)) && !is_same_value(reader, dest_cattr(c))) return;
-    if (block.may_reach_handler(c) && block.is_handler_live(reader)) return;
-    reader->u.tag |= TAG_FROM_MEMORY;
-    dest_cattr(load)->u.tag |= TAG_FROM_MEMORY;
-}
-
 }  // namespace
 
 int remove_local_copies(methodinformation *minfo) {
@@ -184,8 +153,6 @@ int remove_local_copies(methodinformation *minfo) {
                 remove_record(c);
             }
         }
-        for (int i = 0; i < bb->n_code; ++i)
-            if (!Get_REMOVED(bb->code[i])) fold_load(block, i);
     }
     return 0;
 }

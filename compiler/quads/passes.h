@@ -15,4 +15,5 @@ int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
 int remove_local_copies(methodinformation *minfo);
 int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
+int fold_loads(methodinformation *minfo);
 int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

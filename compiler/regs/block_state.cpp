@@ -191,12 +191,34 @@ void copy_fp_stack(reg_info *state, const reg_info *from) {
     state->N_FP_CACHE_REG = from->N_FP_CACHE_REG;
 }
 
+// A block with one predecessor goes on with all values that it left on the stack, and with room for its own.
+void add_current_fp_values(const inst_attr *ia, const bbattribute *to, reg_info *state) {
+    constexpr int MOST = NUMBER_OF_FP_WORK_REG - 3;
+    for (int p = std::max(ia->hw_fp_stack_bottom, ia->N_FP_CACHE_REG); p < ia->hw_fp_stack_top; ++p) {
+        const int slot = fp_slot(p), n = state->hw_fp_stack_top;
+        const op_desc &op = freg_op(ia, slot);
+        if (!is_op_local(op) || !has_value(ia->curr_fp_reg_status, slot) || n >= MOST ||
+            !is_entry_live_local(ia, id_bbattr(to), op.value))
+            continue;
+        const auto overlaps = [&](const op_desc &other) {
+            return is_op_local(other) && other.value <= op.value + is_op_double(op) &&
+                   op.value <= other.value + is_op_double(other);
+        };
+        if (std::any_of(state->curr_fp_reg, state->curr_fp_reg + n, overlaps)) continue;
+        const bool dirty = is_set(ia->curr_fp_reg_status.dirty, slot) && may_be_dirty(ia, to, op.value);
+        state->curr_fp_reg[n] = {OP_KIND_LOCAL, op.type, 0, op.value, nullptr};
+        set_status(state->curr_fp_reg_status, n, PS_U | PS_IN_USE | PS_VALID | (dirty ? PS_DIRTY : 0));
+        ++state->hw_fp_stack_top;
+    }
+}
+
 reg_info *joined_state(inst_attr *ia, const bbattribute *to) {
     reg_info *state = state_for(ia, to);
     if (const reg_info *home = home_state(ia, to))
         copy_fp_stack(state, home);
     else
         drop_fp_stack(state);
+    if (nbwd_bbattr(to) == 1) add_current_fp_values(ia, to, state);
     return state;
 }
 
@@ -262,4 +284,26 @@ bool BB_set_register_info(inst_attr *ia, int from, int to) {
     print_codefile_ia(ia, "REG: BB_set_register_info, curr_bbidx=%d, succ_bbidx=%d\n", from, to);
     fix_entry_state(ia, from, to);
     return is_ready_for_block(ia, to);
+}
+
+bool BB_go_over(inst_attr *ia, int to, int other) {
+    const reg_info *state = ia->BB_tbl[to]->reg_info;
+    // Dead in `to`, a value is dropped, or its place holds anything; and loading a constant may change the
+    // flags.
+    const auto forbids = [&](const op_desc &op) {
+        return !is_op_local(op) ||
+               (is_entry_live_local(ia, other, op.value) && !is_entry_live_local(ia, to, op.value));
+    };
+    for (int reg : set_bits(ia->curr_int_reg_status.in_use))
+        if (is_op_local(ireg_op(ia, reg)) && forbids(ireg_op(ia, reg))) return false;
+    for (int slot : set_bits(ia->curr_fp_reg_status.in_use))
+        if (is_op_local(freg_op(ia, slot)) && forbids(freg_op(ia, slot))) return false;
+    for (int reg : set_bits(state->curr_int_reg_status.in_use))
+        if (forbids(state->curr_int_reg[reg])) return false;
+    for (int slot : set_bits(state->curr_fp_reg_status.in_use))
+        if (forbids(state->curr_fp_reg[slot])) return false;
+    print_codefile_ia(ia, "REG: BB_go_over, succ_bbidx=%d\n", to);
+    gen_change_registers_for_block(ia, to);
+    restore_register_info(ia, state);
+    return true;
 }

@@ -112,11 +112,23 @@ int count_inner_ints(const methodinformation *minfo, const loopattribute *level)
                 n += alive ? 1 : -1;
             }
         };
-        for (cattr *c : operations(bb)) {
+        const auto end_last_uses = [&](cattr *c) {
             for_each_source(c, [&](const dunit *source) {
                 if (Get_lastuse_tag(tag_dunit(source))) change(source, false);
             });
-            if (!Get_lastuse_tag(tag_dunit(dest_cattr(c)))) change(dest_cattr(c), true);
+        };
+        cattr *folded = nullptr;
+        for (cattr *c : operations(bb)) {
+            const uint32_t result = tag_dunit(dest_cattr(c));
+            bool ends_fold = folded && result & TAG_FROM_MEMORY;
+            for_each_source(c,
+                            [&](const dunit *source) { ends_fold |= tag_dunit(source) & TAG_FROM_MEMORY; });
+            if (ends_fold && folded) end_last_uses(folded);
+            // A value that its reader takes from memory needs no register, but its address does until then.
+            folded = result & TAG_FROM_MEMORY ? c : ends_fold ? nullptr : folded;
+            if (folded == c) continue;
+            end_last_uses(c);
+            if (!Get_lastuse_tag(result)) change(dest_cattr(c), true);
             most = std::max(most, n);
         }
     }

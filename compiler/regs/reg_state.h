@@ -35,7 +35,6 @@ inline bool has_value(const reg_status &s, int i) { return is_set(with_values(s)
 // ---- Searches: the register, or -1
 int _query_int_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
 int _query_fp_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
-int query_init_int_oprnd(const inst_attr *ia, const op_desc &op);
 int query_saved_int_oprnd(const reg_info *state, const op_desc &op);
 int _freg_num(const inst_attr *ia, int slot);                      // the live position that uses the slot
 int _invalidate_iregs(inst_attr *ia, int reg, const op_desc &op);  // drops all others that hold it

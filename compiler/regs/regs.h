@@ -86,6 +86,7 @@ void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_
 // a dead one is used again, or goes when it becomes the top.
 bool keep_fp_value(inst_attr *ia, const op_desc &local, int top);  // false: no room; the hold goes on
 void make_bare_fp_reg(inst_attr *ia, int position);  // the local is dead, its value the sequence's: hot
+void define_fp_value(inst_attr *ia, int position);   // its local has been given a new value there
 void forget_fp_value(inst_attr *ia, int position);   // dead
 void forget_overlapped_fp_values(inst_attr *ia, const op_desc &local);  // a float's word becomes a double's
 void drop_dead_fp_values(inst_attr *ia);                                // keeps the flags
@@ -95,6 +96,8 @@ void restore_spilled_fp_regs(inst_attr *ia, int offset, bool has_retval);  // af
 
 // ================ Questions. None emits code; -1: in no register.
 int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value
+int query_init_int_oprnd(const inst_attr *ia,
+                         const op_desc &op);  // register at the block's or its loop's entry
 int query_fp_oprnd(const inst_attr *ia, const op_desc &op);
 int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);  // position assigned to it, loaded or not
 bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);   // has a register, loaded or not
@@ -141,6 +144,9 @@ void BB_reg_initialize(inst_attr *ia, int bb);        // a block starts
 void BB_reg_finalize(inst_attr *ia, int from, int to);
 // The same edge without any code: whether none is needed. Stands between compare and jump.
 bool BB_set_register_info(inst_attr *ia, int from, int to);
+// The branch that closes a loop: brings the registers into the state in which `to` starts, for both ways.
+// False, and no code, when the other way would miss a value or the flags would be lost.
+bool BB_go_over(inst_attr *ia, int to, int other);
 void BB_flush_registers(inst_attr *ia, bool force_spill);  // everything goes to memory
 void update_local_next_use(inst_attr *ia, cattr *c);       // behind each operation
 

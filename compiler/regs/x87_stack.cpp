@@ -279,6 +279,11 @@ void make_bare_fp_reg(inst_attr *ia, int position) {
     make_work_freg(ia, position);
 }
 
+void define_fp_value(inst_attr *ia, int position) {
+    set_masks(ia->curr_fp_reg_status.valid, fp_slot(position), true);
+    set_masks(ia->curr_fp_reg_status.dirty, fp_slot(position), true);
+}
+
 void forget_fp_value(inst_attr *ia, int position) {
     jit_assert(position >= ia->N_FP_CACHE_REG);
     _invalidate_fp_cache_regs(ia, ~(1u << fp_slot(position)));

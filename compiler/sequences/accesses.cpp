@@ -188,6 +188,33 @@ void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m) {
     invalidate_lastuse_oprnd(ia, value);
 }
 
+bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr **slot) {
+    cattr **change = memop_is_used(ia, value, slot);
+    if (!change || Get_OPC(*change) != OPC_IOP2) return false;
+    static constexpr struct {
+        int subop, alu_op;
+    } operations[] = {
+        {OP_ADD, gen_add}, {OP_SUB, gen_sub}, {OP_AND, gen_and}, {OP_OR, gen_or}, {OP_XOR, gen_xor}};
+    const auto *operation = std::begin(operations);
+    while (operation->subop != Get_SUBOP(*change)) jit_assert(++operation < std::end(operations));
+
+    const bool first_is_old = tag_dunit(src1_cattr(*change)) & TAG_FROM_MEMORY;
+    const op_desc op = set_operand_int(*change, first_is_old ? src2_cattr(*change) : src1_cattr(*change));
+    if (is_op_immediate(op)) {
+        gen_alu_xmm_i4(ia, operation->alu_op, m.breg, m.ireg, m.scale, m.offset, get_int_immval(op), SZ_DWORD,
+                       store_class(ia, m));
+    } else {
+        const int reg = read_operand(ia, op);
+        gen_alu_xmm_gr(ia, operation->alu_op, m.breg, m.ireg, m.scale, m.offset, reg, SZ_DWORD,
+                       store_class(ia, m));
+        release(ia, reg);
+    }
+    release_address(ia, m);
+    end_address(ia, m, {VACANT_OP, VACANT_OP});
+    invalidate_lastuse_oprnd(ia, op);
+    return true;
+}
+
 bool throws_on_null(inst_attr *ia, const op_desc &object) {
     if (!is_op_immediate(object)) return false;
     jit_assert(get_int_immval(object) == 0);

@@ -30,6 +30,9 @@ const fieldblock *field_of(const inst_attr *ia, const cattr *c);  // of a resolv
 // ---- Accesses. They release the address registers, and end the last use of what those were made from.
 void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m);
 void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m);
+// The same for a value that is computed from what lies there, by the operation that is folded into this one.
+// False, and no code, for any other.
+bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr **slot);
 
 // The object is the constant null: raises NullPointerException and answers true.
 bool throws_on_null(inst_attr *ia, const op_desc &object);

@@ -79,25 +79,26 @@ void gen_arraylength(inst_attr *ia, const op_desc &dst, const op_desc &array, ca
 // ================ Stores
 
 static void store_element(inst_attr *ia, const op_desc &array, const op_desc &index, const op_pair &value,
-                          ElementForm form) {
+                          ElementForm form, cattr **slot) {
     if (throws_on_null(ia, array)) return;
-    gen_store_value(ia, value, element_memop(ia, array, index, form));
+    const memop m = element_memop(ia, array, index, form);
+    if (!gen_change_value(ia, value.low, m, slot)) gen_store_value(ia, value, m);
 }
 
 void gen_astore_int(inst_attr *ia, int kind, const op_desc &array, const op_desc &index, const op_desc &value,
-                    cattr **) {
+                    cattr **slot) {
     ElementForm form = form_of_kind(kind & ~ELEMENT_BY_ADDRESS);
     form.by_address = kind & ELEMENT_BY_ADDRESS;
-    store_element(ia, array, index, {value, VACANT_OP}, form);
+    store_element(ia, array, index, {value, VACANT_OP}, form, slot);
 }
 void gen_astore_long(inst_attr *ia, int kind, const op_desc &array, const op_desc &index,
-                     const op_pair &value, cattr **) {
-    store_element(ia, array, index, value, {SZ_QWORD, true, bool(kind & ELEMENT_BY_ADDRESS)});
+                     const op_pair &value, cattr **slot) {
+    store_element(ia, array, index, value, {SZ_QWORD, true, bool(kind & ELEMENT_BY_ADDRESS)}, slot);
 }
 void gen_astore_fp(inst_attr *ia, int kind, const op_desc &array, const op_desc &index, const op_desc &value,
-                   cattr **) {
+                   cattr **slot) {
     const uint8_t size = is_op_double(value) ? SZ_QWORD : SZ_DWORD;
-    store_element(ia, array, index, {value, VACANT_OP}, {size, true, bool(kind & ELEMENT_BY_ADDRESS)});
+    store_element(ia, array, index, {value, VACANT_OP}, {size, true, bool(kind & ELEMENT_BY_ADDRESS)}, slot);
 }
 
 // ================ Addresses of elements

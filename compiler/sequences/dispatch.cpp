@@ -260,7 +260,7 @@ void emit_operation(const Operation &o) {
         case OPC_ESTORE:
             return gen_move_II(ia, o.int_dst(), o.int1(), true);
         case OPC_IOP2:
-            if (is_tested_next(o)) return;
+            if (is_tested_next(o) || memop_will_be_used(ia, o.int_dst(), o.slot)) return;
             return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
         case OPC_IOP1:
             return gen_iop1(ia, o.subop(), o.slot, o.next(), o.int_dst(), o.int1());
@@ -491,7 +491,8 @@ int emit_compare(const Operation &o, int kind) {
 
 // The branch goes to the successor that is not emitted next; the comparison is reversed for it beforehand,
 // since an unordered result is on neither side. A branch that closes a loop would pass a stub in each round:
-// it leaves the loop instead, and the next round is reached in line.
+// the registers are brought into the state of the next round before the jump, or, where the way out needs
+// what that drops, the branch leaves the loop instead and the next round is reached in line.
 void emit_branch(const Operation &o, const bbattribute *bb, int next) {
     inst_attr *ia = o.ia;
     jit_assert(bb->n_fwd_entry == 2);
@@ -501,7 +502,8 @@ void emit_branch(const Operation &o, const bbattribute *bb, int next) {
         kind = negate_jmp_cond(kind);
     }
     int cond = emit_compare(o, kind);
-    if (ia->BB_tbl[target]->attr & BBATTR_MARKED && !BB_set_register_info(ia, bb->bb_id, target)) {
+    const bool closes_loop = target == bb->bb_id || ia->BB_tbl[target]->attr & BBATTR_MARKED;
+    if (closes_loop && !BB_set_register_info(ia, bb->bb_id, target) && !BB_go_over(ia, target, fall)) {
         std::swap(fall, target);
         cond = negate_jmp_cond(cond);
     }

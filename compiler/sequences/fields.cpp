@@ -17,7 +17,8 @@ void gen_getfield(inst_attr *ia, const op_pair &dst, const op_desc &object, catt
 void gen_putfield(inst_attr *ia, const op_desc &object, const op_pair &value, cattr **slot) {
     if (throws_on_null(ia, object)) return;
     if (Is_UnResolve(*slot)) return gen_late_putfield(ia, object, value, *slot);
-    gen_store_value(ia, value, checked_field_memop(ia, object, *slot));
+    const memop m = checked_field_memop(ia, object, *slot);
+    if (!gen_change_value(ia, value.low, m, slot)) gen_store_value(ia, value, m);
 }
 
 void gen_getstatic(inst_attr *ia, const op_pair &dst, cattr **slot) {
@@ -29,7 +30,8 @@ void gen_getstatic(inst_attr *ia, const op_pair &dst, cattr **slot) {
 
 void gen_putstatic(inst_attr *ia, const op_pair &value, cattr **slot) {
     if (Is_UnResolve(*slot)) return gen_late_putstatic(ia, value, *slot);
-    gen_store_value(ia, value, static_memop(field_of(ia, *slot)));
+    const memop m = static_memop(field_of(ia, *slot));
+    if (!gen_change_value(ia, value.low, m, slot)) gen_store_value(ia, value, m);
 }
 
 // ================ Null

@@ -1,5 +1,7 @@
 // Float and double arithmetic, and moves between floating-point locals.
 
+#include <algorithm>
+
 #include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -20,10 +22,24 @@ static bool rename_value(inst_attr *ia, const op_desc &dst, const op_desc &src) 
     return true;
 }
 
+// The top is copied into the register that the destination has.
+static bool copy_top(inst_attr *ia, const op_desc &dst, const op_desc &src) {
+    const int position = query_cached_fp_oprnd(ia, dst);
+    if (position < 0 || !is_op_local(src) || !is_fp_top_oprnd(ia, src)) return false;
+    if (Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    forget_overlapped_fp_values(ia, dst);
+    gen_fmove_fr_fr(ia, position, ia->hw_fp_stack_top - 1, false);
+    define_fp_value(ia, position);
+    invalidate_lastuse_oprnd(ia, src);
+    drop_dead_fp_values(ia);
+    return true;
+}
+
 void gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
     if (is_same_op(dst, src) || memop_will_be_used(ia, dst, slot)) return;
     const bool is_exact = is_op_double(dst) || is_op_float(src);
     if (is_exact && rename_value(ia, dst, src)) return;
+    if (is_exact && dying_fp_oprnd(ia, src) < 0 && copy_top(ia, dst, src)) return;
     const int top = get_fp_src_oprnd(ia, src, slot);
     invalidate_lastuse_oprnd(ia, src);
     gen_set_fp_result(ia, dst, top, is_exact);
@@ -95,7 +111,10 @@ int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_
     const op_desc &upper = second_dies_on_top ? src2 : src1, &other = second_dies_on_top ? src1 : src2;
     const ArithmeticOp &g = second_dies_on_top ? arithmetic_op(f.exchanged) : f;
     if (is_same_op(src1, src2)) {
-        const int top = get_wt_fp_oprnd(ia, src1);
+        const bool dies =
+            is_fp_top_oprnd(ia, src1) && std::max(dying_fp_oprnd(ia, src1), dying_fp_oprnd(ia, src2)) >= 0;
+        const int top = dies ? query_fp_oprnd(ia, src1) : get_wt_fp_oprnd(ia, src1);
+        if (dies) make_bare_fp_reg(ia, top);
         f.with_register(ia, top, top, false);
         return top;
     }

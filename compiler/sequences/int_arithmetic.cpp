@@ -109,8 +109,11 @@ static void apply(inst_attr *ia, int subop, int reg, Source *source) {
         case OP_MUL:
             if (source->form == Source::CONSTANT) {
                 multiply_by_constant(ia, reg, source->value);
+            } else if (source->form == Source::MEMORY) {
+                memop &m = source->memory;
+                memop_local_offset(ia, &m);
+                gen_imul_gr_xmm(ia, reg, m.breg, m.ireg, m.scale, m.offset, m.mem_class);
             } else {
-                move_to_register(ia, source);
                 gen_imul_gr_gr(ia, reg, source->value);
             }
             break;
@@ -119,14 +122,22 @@ static void apply(inst_attr *ia, int subop, int reg, Source *source) {
     }
 }
 
-static bool takes_register(int subop) { return subop == OP_MUL || subop == OP_MAX || subop == OP_MIN; }
+static bool takes_register(int subop) { return subop == OP_MAX || subop == OP_MIN; }
+
+// Whether the operand is in the register that the result has wherever blocks of the loop meet.
+static bool lies_at_home(const inst_attr *ia, const op_desc &op, const op_desc &result) {
+    const int reg = query_int_oprnd(ia, op);
+    return reg >= 0 && is_op_local(result) && reg == query_init_int_oprnd(ia, result);
+}
 
 static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc src1, op_desc src2,
                           cattr **slot) {
     // The second source may stay where it is; the first becomes the result.
     const bool first_is_folded = memop_is_used(ia, src1, slot);
     const bool better_exchanged =
-        is_op_immediate(src1) || first_is_folded || (is_same_op(src2, dst) && !is_same_op(src1, dst));
+        is_op_immediate(src1) || first_is_folded ||
+        (!is_same_op(src1, dst) &&
+         (is_same_op(src2, dst) || (is_lastuse_oprnd(src2) && lies_at_home(ia, src2, dst))));
     if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2) && !memop_is_used(ia, src2, slot))
         std::swap(src1, src2);
 

@@ -1,7 +1,8 @@
 // Switches: a chain of compares, a jump table, a binary search in line, or the runtime's search; and the
 // table of constants that some switches become.
 //
-// Once the selector has its copy, the registers stay as they are: all jumps of the switch hand on the same.
+// Once the selector is in its register, the registers stay as they are: all jumps of the switch hand on the
+// same.
 
 #include <algorithm>
 
@@ -27,10 +28,21 @@ struct Case {
 
 struct Switch {
     inst_attr *ia;
-    int reg;  // the selector's copy
+    int reg;       // the selector
+    bool is_copy;  // it may be changed
     int32_t default_bb;
     int next_bb;  // emitted behind the switch
 };
+
+// Only a table that does not begin at 0 changes the selector.
+Switch begin_switch(inst_attr *ia, const op_desc &selector, bool changes, int default_bb, int next_bb) {
+    const int reg = changes ? copy_operand(ia, selector, VACANT_OP) : read_operand(ia, selector);
+    if (!changes) release(ia, reg);
+    return {ia, reg, changes, default_bb, next_bb};
+}
+void end_switch(const Switch &s) {
+    if (s.is_copy) discard(s.ia, s.reg);
+}
 
 void compare_one_by_one(const Switch &s, const Case *cases, int n) {
     for (int i = 0; i < n; ++i) {
@@ -41,7 +53,7 @@ void compare_one_by_one(const Switch &s, const Case *cases, int n) {
 
 void jump_through_chain(const Switch &s, const Case *cases, int n) {
     compare_one_by_one(s, cases, n);
-    discard(s.ia, s.reg);
+    end_switch(s);
     gen_go_on_in_bb(s.ia, s.default_bb, s.next_bb);
 }
 
@@ -52,7 +64,7 @@ void jump_through_table(const Switch &s, int32_t low, const int32_t *blocks, int
     gen_jmp_to_bb(s.ia, JMP_AB, s.default_bb);
     _gen_jmp_mem(s.ia, ADDRESS_PATCHED_LATER, s.reg, 4, 0);
     add_block_table(s.ia, link_blocks(s.ia, blocks, n), n);
-    discard(s.ia, s.reg);
+    end_switch(s);
 }
 
 void search(const Switch &s, const Case *cases, int lo, int hi) {
@@ -101,7 +113,7 @@ void gen_tableswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr 
     const int32_t low = Get_TBLSWITCH_LOW(c);
     const int n = Get_TBLSWITCH_HIGH(c) - low + 1;
     const int32_t *blocks = targets(ia, n);
-    const Switch s = {ia, copy_operand(ia, selector, VACANT_OP), blocks[0], next_bb};
+    const Switch s = begin_switch(ia, selector, n > MAX_CHAIN_TABLE && low != 0, blocks[0], next_bb);
     UnscheduledCode here(ia);
     if (n > MAX_CHAIN_TABLE) return jump_through_table(s, low, blocks + 1, n);
     Case cases[MAX_CHAIN_TABLE];
@@ -121,17 +133,18 @@ void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr
                       density);
     if (n > MAX_SEARCH && density < DENSE) return search_at_run_time(ia, selector, c, blocks);
 
-    const Switch s = {ia, copy_operand(ia, selector, VACANT_OP), blocks[0], next_bb};
+    const bool has_table = n > MAX_CHAIN_LOOKUP && density >= DENSE;
+    const Switch s = begin_switch(ia, selector, has_table && cases[0].key != 0, blocks[0], next_bb);
     UnscheduledCode here(ia);
     if (n <= MAX_CHAIN_LOOKUP) return jump_through_chain(s, cases, n);
-    if (density >= DENSE) {
+    if (has_table) {
         auto *table = wmem_new<int32_t>(ia->minfo->wsid, range);
         std::fill_n(table, range, s.default_bb);
         for (int i = 0; i < n; ++i) table[cases[i].key - cases[0].key] = cases[i].bb;
         return jump_through_table(s, cases[0].key, table, range);
     }
     search(s, cases, 0, n - 1);
-    discard(ia, s.reg);
+    end_switch(s);
 }
 
 void gen_ldctable(inst_attr *ia, const op_desc &dst, const op_desc &index, cattr **slot) {

@@ -318,6 +318,15 @@ int gen_imul_gr_gr(inst_attr *ia, int dst, int src) {
         [&] { return _gen_imul_gr_gr(ia, dst, src); });
 }
 
+int gen_imul_gr_xmm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp,
+                    uint32_t mem_class) {
+    return emit(ia,
+                {reg_mask(reg) | ordered_to_esp(mem_class), address_regs(base, index, scale),
+                 reg_mask(reg) | RM_FLAGS, latency(5, 11), i386_PIPE_NONE, mem_class | MEM_ALU,
+                 access_place(ia, base, disp), SZ_DWORD},
+                [&] { return _gen_imul_gr_xmm(ia, reg, base, index, scale, disp); });
+}
+
 int gen_imul_gr_i4(inst_attr *ia, int reg, int32_t value) {
     return emit(ia, {reg_mask(reg), 0, reg_mask(reg) | RM_FLAGS, latency(4, 11), i386_PIPE_NONE},
                 [&] { return _gen_imul_gr_i4(ia, reg, value); });

@@ -194,6 +194,16 @@ int _gen_imul_gr_gr(inst_attr *ia, int dst, int src) {
     return end_instruction(i);
 }
 
+int _gen_imul_gr_xmm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp) {
+    Instruction i;
+    begin_instruction(i, ia);
+    SAY(i, "  imul %s, ", reg_name(reg));
+    put_byte(i, 0x0F);
+    put_byte(i, 0xAF);
+    put_memory_with(i, reg, SZ_DWORD, base, index, scale, disp);
+    return end_instruction(i);
+}
+
 int _gen_imul_gr_i4(inst_attr *ia, int reg, int32_t value) {
     Instruction i;
     begin_instruction(i, ia);

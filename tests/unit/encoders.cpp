@@ -176,6 +176,8 @@ static const struct Row {
     {"F7 F6", "div eax, esi", [](ia_t ia) { return _gen_div_gr(ia, ESI); }},
     {"99 F7 F9", "idiv eax, ecx", [](ia_t ia) { return _gen_cdq(ia) + _gen_idiv_gr(ia, ECX); }},
     {"0F AF D8", "imul ebx, eax", [](ia_t ia) { return _gen_imul_gr_gr(ia, EBX, EAX); }},
+    {"0F AF 5C 86 08", "imul ebx, [esi+eax*4+08h]",
+     [](ia_t ia) { return _gen_imul_gr_xmm(ia, EBX, ESI, EAX, 4, 8); }},
     {"6B C9 0A", "imul ecx, 10", [](ia_t ia) { return _gen_imul_gr_i4(ia, ECX, 10); }},
     {"69 ED 18 FC FF FF", "imul ebp, -1000", [](ia_t ia) { return _gen_imul_gr_i4(ia, EBP, -1000); }},
     {"D1 E0", "sal eax, 1", [](ia_t ia) { return _gen_SHIFT_gr_i4(ia, SHIFT_SAL, EAX, 1); }},
@@ -449,7 +451,10 @@ static void emit_random(inst_attr *ia, std::mt19937 &random) {
             _gen_setcc(ia, byte_reg, 2 + pick(14), pick(2) ? SZ_BYTE : SZ_BYTEH);
             break;
         case 14:
-            _gen_imul_gr_i4(ia, reg, value);
+            if (pick(2))
+                _gen_imul_gr_i4(ia, reg, value);
+            else
+                _gen_imul_gr_xmm(ia, reg, base, index, scale, disp);
             break;
         case 15:
             _gen_SHIFT_gr_i4(ia, pick(3), reg, 1 + pick(31));

@@ -1,0 +1,180 @@
+// Marks what operations can do in memory.
+//
+// The operation that alone uses a loaded value reads it where it lies. And when the result of `place op
+// value` only goes back to the same place, the store does all three: the load and the operation make no code.
+//
+// Needs the marks of last uses and the live sets. The marks stand at both ends, TAG_FROM_MEMORY;
+// can_fold_load (ir/cattr.h) says who understands them.
+
+#include <algorithm>
+
+#include "ir/effects.h"
+#include "ir/local_set.h"
+#include "quads/passes.h"
+#include "trace/trace.h"
+
+namespace {
+
+constexpr int FARTHEST = 2;  // operations that a load may pass
+
+struct Block {
+    const methodinformation *minfo;
+    const bbattribute *bb;
+
+    cattr *at(int i) const { return bb->code[i]; }
+    bool is_read_by_handler(const dunit *local) const {
+        return Is_intry_bbattr(bb) && live_in_handlers(minfo).has_any(words_of(local));
+    }
+};
+
+bool overlap(const dunit *a, const dunit *b) { return words_of(a).overlap(words_of(b)); }
+
+// The one source of `c` that reads any of `value`, if it reads just that; null when there are several.
+dunit *only_reader(cattr *c, const dunit *value) {
+    dunit *reader = nullptr;
+    int n = 0;
+    for_each_source(c, [&](dunit *source) {
+        if (!overlap(source, value)) return;
+        reader = source;
+        ++n;
+    });
+    return n == 1 && is_same_value(value, reader) ? reader : nullptr;
+}
+
+bool has_folded_source(cattr *c) {
+    bool found = false;
+    for_each_source(c, [&](const dunit *source) { found |= tag_dunit(source) & TAG_FROM_MEMORY; });
+    return found;
+}
+
+// Whether `load` may be done after `c` instead of before, at the same address.
+bool may_pass(const Block &block, cattr *load, cattr *c) {
+    const dunit *result = dest_cattr(c), *value = dest_cattr(load);
+    if (Is_intry_bbattr(block.bb) || may_raise(c) || Is_call_cattr(c) || memory_changed(c) ||
+        !is_local_dunit(result) || overlap(result, value))
+        return false;
+    bool passes = true;
+    for_each_source(c, [&](const dunit *source) { passes &= !overlap(source, value); });
+    for_each_source(load, [&](const dunit *address) {
+        passes &= !overlap(result, address);
+        for_each_source(c, [&](const dunit *source) {
+            passes &= !overlap(source, address) || !Get_lastuse_tag(tag_dunit(source));
+        });
+    });
+    return passes;
+}
+
+// The source of `user` that may take the value of `load` from memory, since nobody else wants it; or null.
+dunit *reader_of(const Block &block, cattr *load, cattr *user) {
+    if (!is_local_dunit(dest_cattr(load)) || !can_fold_load(load, user)) return nullptr;
+    // The first half of a long would take the place of what the second half is found by.
+    bool loses_address = false;
+    for_each_source(load, [&](const dunit *address) {
+        loses_address |= IS_2WORD(Get_type_dunit(dest_cattr(user))) && overlap(address, dest_cattr(user));
+    });
+    if (loses_address) return nullptr;
+    dunit *reader = only_reader(user, dest_cattr(load));
+    const bool dies =
+        reader && (Get_lastuse_tag(tag_dunit(reader)) || is_same_value(reader, dest_cattr(user)));
+    return dies && !(may_raise(user) && block.is_read_by_handler(reader)) ? reader : nullptr;
+}
+
+// The closest operation before `position` that `fits` and that may be done there, or null.
+template <class Fits>
+cattr *find_before(const Block &block, int position, Fits fits) {
+    cattr *between[FARTHEST];
+    int n = 0;
+    for (int i = position - 1; i >= 0; --i) {
+        cattr *c = block.at(i);
+        if (Get_REMOVED(c)) continue;
+        if (fits(c)) {
+            const auto lets_pass = [&](cattr *other) { return may_pass(block, c, other); };
+            return std::all_of(between, between + n, lets_pass) ? c : nullptr;
+        }
+        if (n == FARTHEST) return nullptr;
+        between[n++] = c;
+    }
+    return nullptr;
+}
+
+void mark(cattr *load, dunit *reader) {
+    reader->u.tag |= TAG_FROM_MEMORY;
+    dest_cattr(load)->u.tag |= TAG_FROM_MEMORY;
+}
+
+void fold_load(const Block &block, int user) {
+    cattr *c = block.at(user);
+    if (has_folded_source(c)) return;
+    const auto fits = [&](cattr *load) { return Get_OPC(load) != OPC_IOP2 && reader_of(block, load, c); };
+    if (cattr *load = find_before(block, user, fits)) mark(load, reader_of(block, load, c));
+}
+
+// ================ Changes in memory
+
+bool is_same_place(const cattr *load, cattr *store) {
+    const auto same = [](const dunit *a, const dunit *b) {
+        return is_local_dunit(a)
+                   ? is_local_dunit(b) && is_same_value(a, b)
+                   : is_literal(a) && is_literal(b) && Get_memclass_dunit(a) == Get_memclass_dunit(b) &&
+                         Get_memclass_dunit(a) <= MC_NEG_LITERAL && data_dunit(a) == data_dunit(b);
+    };
+    const bool same_field = load->resolved && load->resolved == store->resolved && !Is_UnResolve(store);
+    switch (Get_OPC(store)) {
+        case OPC_IPUTFIELD:
+            return Get_OPC(load) == OPC_IGETFIELD && same_field && same(src1_cattr(load), src1_cattr(store));
+        case OPC_IPUTSTATIC:
+            return Get_OPC(load) == OPC_IGETSTATIC && same_field;
+        case OPC_IASTORE: {
+            qoperand *array = srcs_cattr(store);
+            return Get_OPC(load) == OPC_IALOAD && Get_TYPE(load) == IALOAD_OP_I &&
+                   Get_TYPE(store) == IALOAD_OP_I && same(src1_cattr(load), src_srcs(array)) &&
+                   same(src2_cattr(load), src_srcs(array->next));
+        }
+        default:
+            return false;
+    }
+}
+
+bool works_in_memory(int subop) {
+    return subop == OP_ADD || subop == OP_SUB || subop == OP_AND || subop == OP_OR || subop == OP_XOR;
+}
+
+void fold_change(const Block &block, int position) {
+    cattr *store = block.at(position), *change = nullptr;
+    for (int i = position - 1; i >= 0 && !change; --i)
+        if (!Get_REMOVED(block.at(i))) change = block.at(i);
+    if (!change || Get_OPC(change) != OPC_IOP2 || !works_in_memory(Get_SUBOP(change))) return;
+    dunit *stored = reader_of(block, change, store), *value = nullptr;
+    for_each_source(store, [&](dunit *source) { value = source; });
+    if (!stored || stored != value) return;
+
+    const auto fits = [&](cattr *load) {
+        return is_same_place(load, store) && reader_of(block, load, change);
+    };
+    cattr *load = find_before(
+        block, std::find(block.bb->code, block.bb->code + position, change) - block.bb->code, fits);
+    if (!load) return;
+    dunit *old = reader_of(block, load, change);
+    if (Get_SUBOP(change) == OP_SUB && old != src1_cattr(change)) return;
+    bool moves = false;  // the address
+    for_each_source(load, [&](const dunit *address) { moves |= overlap(address, dest_cattr(change)); });
+    if (moves) return;
+    mark(load, old);
+    mark(change, stored);
+}
+
+}  // namespace
+
+int fold_loads(methodinformation *minfo) {
+    if (Is_no_livevar_minfo(minfo) || is_set(minfo, B_NQCOPYPROPA)) return 0;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        const Block block = {minfo, bb};
+        for (int i = 0; i < bb->n_code; ++i)
+            if (Is_putfield_cattr(block.at(i)) || Is_putstatic_cattr(block.at(i)) ||
+                Get_OPC(block.at(i)) == OPC_IASTORE)
+                fold_change(block, i);
+        for (int i = 0; i < bb->n_code; ++i)
+            if (!Get_REMOVED(block.at(i))) fold_load(block, i);
+    }
+    return 0;
+}
