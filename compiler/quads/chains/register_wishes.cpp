@@ -8,6 +8,7 @@
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
+#include "trace/trace.h"
 
 namespace {
 
@@ -48,6 +49,7 @@ struct Wishes {
 
 int pass_register_wishes(methodinformation *minfo) {
     if (!has_chains(minfo)) return 0;
+    print_file_minfo(minfo, minfo->il_file, "===== REGISTER COLOR PROPAGATION =====\n");
     auto *marks = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_code + 1);
     const Wishes wishes{minfo, wmem_new<uint8_t *>(minfo->wsid_local, minfo->n_bb)};
     for (const bbattribute *bb : reachable_blocks(minfo)) {

@@ -12,6 +12,7 @@
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
 #include "stack/stack.h"
+#include "trace/trace.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ bool drop_counting_loops(methodinformation *minfo) {
 
 int drop_useless(methodinformation *minfo, dfq_attr *dfq) {
     if (!has_chains(minfo)) return 0;
+    print_debugfile_minfo(minfo, "===== DEADCODE ELIMINATION =====\n");
     auto *marks = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_code + 1);
     auto **marked = wmem_new<uint8_t *>(minfo->wsid_local, minfo->n_bb);
     for (const bbattribute *bb : reachable_blocks(minfo)) {

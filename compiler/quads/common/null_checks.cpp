@@ -10,6 +10,7 @@
 #include "quads/common/common.h"
 #include "quads/dataflow.h"
 #include "stack/stack.h"
+#include "trace/trace.h"
 
 namespace {
 
@@ -162,6 +163,7 @@ static bool is_covered(const bbattribute *bb, int check) {
 }
 
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *) {
+    print_debugfile_minfo(minfo, "===== PROPAGATE NULL EXCEPTION =====\n");
     for (bbattribute *bb : reachable_blocks(minfo))
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
