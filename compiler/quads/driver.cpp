@@ -62,6 +62,7 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
     if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 2 : 1)) return failure;
+    dfq->flags &= ~DFQ_NULLCHECKS;
     if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;
     if (dfq->flags & DFQ_NULLCHECKS)  // there are some
         if (int failure = find_common_values(m, dfq, 1)) return failure;
