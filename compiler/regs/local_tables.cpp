@@ -82,8 +82,11 @@ void dump_method_table(const methodinformation *minfo, const char *state) {
 
 void count_all_uses(methodinformation *minfo) {
     a_bb_minfo(minfo, 0)->local_var_tbl = wmem_new<local_entry>(minfo->wsid, minfo->nlocals);
-    for (bbattribute *bb : reachable_blocks(minfo))
-        bb->local_var_tbl = wmem_new<local_entry>(minfo->wsid_localtbl, minfo->nlocals);
+    for (int i = 1; i < nbb_minfo(minfo) - 1; i++) {
+        bbattribute *bb = a_bb_minfo(minfo, i);  // an unreachable one must not keep its old table
+        const bool counts = !Is_unreach_bbattr(bb);
+        bb->local_var_tbl = counts ? wmem_new<local_entry>(minfo->wsid_localtbl, minfo->nlocals) : nullptr;
+    }
     dump_method_table(minfo, "initial");
     for (bbattribute *bb : reachable_blocks(minfo)) count_uses(minfo, bb);
     dump_method_table(minfo, "final");

@@ -1,3 +1,5 @@
+// run: QEMU_SINGLESTEP=1
+//
 // Loops over calls that have one target until, in their middle, a class is loaded that overrides it.
 //
 // `bound` is always 0 and leads to the call. The unit test of the class hierarchy compiles the methods whose names begin
