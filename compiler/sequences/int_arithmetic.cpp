@@ -169,9 +169,10 @@ static void gen_shift_II(inst_attr *ia, int subop, const op_desc &dst, const op_
     } else {
         constexpr uint32_t NOT_ECX = ANY_REG & ~RM_ECX;
         const int cl = read_source(ia, count, slot, RM_ECX);
-        reg = is_same_op(value, count) || is_same_op(count, dst)
-                  ? copy_operand(ia, value, VACANT_OP, NOT_ECX)
-                  : change_source(ia, value, dst, slot, NOT_ECX);
+        const bool needs_copy =
+            (is_same_op(value, count) || is_same_op(count, dst)) && !memop_is_used(ia, value, slot);
+        reg = needs_copy ? copy_operand(ia, value, VACANT_OP, NOT_ECX)
+                         : change_source(ia, value, dst, slot, NOT_ECX);
         gen_shift_cl(ia, shift_of(subop), reg);
         release(ia, cl);
     }

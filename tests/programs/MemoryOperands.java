@@ -31,12 +31,19 @@ public class MemoryOperands {
         return sum + n * row[k].i;
     }
 
+    // The count goes where the result comes.
+    int shifted(int n) {
+        n = i << n;
+        return n;
+    }
+
     public static void main(String[] args) {
         MemoryOperands a = new MemoryOperands(), b = new MemoryOperands();
         b.l = 5;
         b.i = -9;
         System.out.println(constants(1.0) + " " + constants(-1.0) + " " + constants(0.0 / 0.0));
         System.out.println(halves(a, b) + " " + halves(b, a));
+        System.out.println(a.shifted(3) + " " + b.shifted(33));
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
     }
 }
