@@ -303,24 +303,28 @@ public class Idioms {
         }
     }
 
+    private static double around;
+
     /** The same with six other values on the processor's stack of eight. */
     private static double crowded(int which, double x, double y) {
-        double a = x + 1, b = x + 2, c = x + 3, d = y + 4, e = y + 5, f = y + 6, value = 0;
+        double a = which + 1, b = which + 2, c = which + 3, d = which + 4, e = which + 5, f = which + 6;
+        double value = 0, rest = 0;
         for (int i = 0; i < 2; i++) {
             double sum = (a - b) + (c - d) * (e - f);
             switch (which) {
-            case 0: value = a * (b + (c - (d * (e + (f - Math.sin(x)))))); break;
-            case 1: value = a * (b + (c - (d * (e + (f - Math.cos(x)))))); break;
-            case 2: value = a * (b + (c - (d * (e + (f - Math.tan(x)))))); break;
-            case 3: value = a * (b + (c - (d * (e + (f - Math.exp(x)))))); break;
-            case 4: value = a * (b + (c - (d * (e + (f - Math.log(x)))))); break;
-            case 5: value = a * (b + (c - (d * (e + (f - Math.sqrt(x)))))); break;
-            case 6: value = a * (b + (c - (d * (e + (f - Math.rint(x)))))); break;
-            case 7: value = a * (b + (c - (d * (e + (f - Math.pow(x, y)))))); break;
-            default: value = a * (b + (c - (d * (e + (f - Math.abs(x))))));
+            case 0: rest = a * (b + (c - (d * (e + (f - (value = Math.sin(x))))))); break;
+            case 1: rest = a * (b + (c - (d * (e + (f - (value = Math.cos(x))))))); break;
+            case 2: rest = a * (b + (c - (d * (e + (f - (value = Math.tan(x))))))); break;
+            case 3: rest = a * (b + (c - (d * (e + (f - (value = Math.exp(x))))))); break;
+            case 4: rest = a * (b + (c - (d * (e + (f - (value = Math.log(x))))))); break;
+            case 5: rest = a * (b + (c - (d * (e + (f - (value = Math.sqrt(x))))))); break;
+            case 6: rest = a * (b + (c - (d * (e + (f - (value = Math.rint(x))))))); break;
+            case 7: rest = a * (b + (c - (d * (e + (f - (value = Math.pow(x, y))))))); break;
+            default: rest = a * (b + (c - (d * (e + (f - (value = Math.abs(x)))))));
             }
-            if (i == 0) value = sum;
+            a = sum;
         }
+        around = rest;
         return value;
     }
 
@@ -329,9 +333,9 @@ public class Idioms {
             for (int i = 0; i < DOUBLES.length; i++) {
                 for (int j = 0; j < (which == 7 ? DOUBLES.length : 1); j++) {
                     add(Double.doubleToLongBits(function(which, DOUBLES[i], DOUBLES[j])));
+                    add(Double.doubleToLongBits(crowded(which, DOUBLES[i], DOUBLES[j])));
                     // Beyond its range a value may stay finite until it is stored.
-                    if (Math.abs(DOUBLES[i]) < 1e5 && Math.abs(DOUBLES[j]) < 1e5 && DOUBLES[i] != Double.MIN_VALUE)
-                        add(Double.doubleToLongBits(crowded(which, DOUBLES[i], DOUBLES[j])));
+                    if (Math.abs(DOUBLES[i]) < 100 && Math.abs(DOUBLES[j]) < 100) add(Double.doubleToLongBits(around));
                 }
             }
             show("function " + which);
