@@ -39,7 +39,8 @@ done
 cp "$build"/{morav,*.so} "$system$build/"
 cp -r "$build"/{classes,programs} "$system$build/"
 cp "$build"/unit/test_* "$system$build/unit/"
-rm "$system$build/unit/test_encoders"  # asks a disassembler
+rm "$system$build/unit/test_encoders"   # asks a disassembler
+rm "$system$build/unit/test_hierarchy"  # needs processors that see patched code at once; these end a block in the old one
 strip "$system$build"/unit/test_*
 cp -r "$root/tests/unit/forms" "$system$root/tests/unit/"
 
