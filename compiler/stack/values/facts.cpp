@@ -64,7 +64,7 @@ void add_elements(known_facts &facts, int array, int index, int low, int high) {
         e.high = std::max(e.high, added.high);
         return;
     }
-    if (facts.n_checked == std::size(facts.checked))  // the oldest goes
+    if (facts.n_checked == std::ssize(facts.checked))  // the oldest goes
         std::copy(facts.checked + 1, facts.checked + facts.n_checked--, facts.checked);
     facts.checked[facts.n_checked++] = added;
 }
