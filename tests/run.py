@@ -38,8 +38,8 @@ RANDOM_METHODS = [
 ]
 
 # Where a thread runs code that another one patches, the emulator must look at it after each instruction, as processors do:
-# otherwise it ends a whole block in the old code.
-VARIABLES = {"test_hierarchy": ["QEMU_SINGLESTEP=1"]}
+# otherwise it ends a whole block in the old code. Its versions name that differently.
+VARIABLES = {"test_hierarchy": ["QEMU_SINGLESTEP=1", "QEMU_ONE_INSN_PER_TB=1"]}
 
 
 def difference(expected, actual, expected_name, actual_name):

@@ -1,4 +1,4 @@
-// run: QEMU_SINGLESTEP=1
+// run: QEMU_SINGLESTEP=1 QEMU_ONE_INSN_PER_TB=1
 //
 // Loops over calls that have one target until, in their middle, a class is loaded that overrides it.
 //
