@@ -50,7 +50,8 @@ struct bbattribute {
     uintptr_t entry_live_locals;
     uintptr_t exit_live_locals;
 
-    // ---- with chains: distance of each local's next use, -1 unknown; locals that every way names behind a call
+    // ---- with chains: distance of each local's next use, -1 unknown; locals that every way names behind a
+    // call
     int16_t *meantime_in;
     uint32_t *calldom_in, *calldom_out;
 
@@ -144,15 +145,15 @@ inline cattr **terminator_of(const bbattribute *bb) {
     return nullptr;
 }
 
-// for (cattr *c : operations(bb)): without the removed ones. Each may be removed on the way.
-struct operations {
-    explicit operations(const bbattribute *bb) : first(bb->code), last(bb->code + bb->n_code) {}
+// The records of a table without those that `LeftOut` names; asked one by one, so each may change on the way.
+template <typename Record, bool (*LeftOut)(const Record *)>
+struct kept_records {
     struct iterator {
-        cattr **at, **last;
+        Record **at, **last;
         void skip() {
-            while (at != last && Get_REMOVED(*at)) ++at;
+            while (at != last && LeftOut(*at)) ++at;
         }
-        cattr *operator*() const { return *at; }
+        Record *operator*() const { return *at; }
         iterator &operator++() { return ++at, skip(), *this; }
         bool operator!=(const iterator &other) const { return at != other.at; }
     };
@@ -162,7 +163,12 @@ struct operations {
         return i;
     }
     iterator end() const { return {last, last}; }
-    cattr **first, **last;
+    Record **first, **last;
+};
+
+// for (cattr *c : operations(bb)): without the removed ones.
+struct operations : kept_records<cattr, Get_REMOVED> {
+    explicit operations(const bbattribute *bb) : kept_records{bb->code, bb->code + bb->n_code} {}
 };
 
 inline bool Is_attr_bbattr(const bbattribute *bb, uint32_t bits) { return bb->attr & bits; }

@@ -91,7 +91,7 @@ struct methodinformation {
     int32_t n_syncpairs;
     mlist *callee_list;
     analysed_callee *analysed_callees;  // of the compiled method: whom the inliner has asked about
-    mlist *caller_list;  // in the record of an analysed callee: who calls it, CALL_TO_ANALYSED
+    mlist *caller_list;                 // in the record of an analysed callee: who calls it, CALL_TO_ANALYSED
     int32_t n_args;
     uint8_t *code_for_args;  // for each of them the opcode that stores it
     uint32_t *defined_args;  // bit vector: locals that the method writes
@@ -188,25 +188,9 @@ inline bool Is_transfer_point_minfo(const methodinformation *m) {
 
 // Blocks 1 to the last but one, without the unreachable ones: for (bbattribute *bb :
 // reachable_blocks(minfo)).
-struct reachable_blocks {
+struct reachable_blocks : kept_records<bbattribute, Is_unreach_bbattr> {
     explicit reachable_blocks(const methodinformation *m)
-        : first(m->bb_table + 1), last(m->bb_table + m->n_bb - 1) {}
-    struct iterator {
-        bbattribute **at, **last;
-        void skip() {
-            while (at != last && Is_unreach_bbattr(*at)) ++at;
-        }
-        bbattribute *operator*() const { return *at; }
-        iterator &operator++() { return ++at, skip(), *this; }
-        bool operator!=(const iterator &other) const { return at != other.at; }
-    };
-    iterator begin() const {
-        iterator i{first, last};
-        i.skip();
-        return i;
-    }
-    iterator end() const { return {last, last}; }
-    bbattribute **first, **last;
+        : kept_records{m->bb_table + 1, m->bb_table + m->n_bb - 1} {}
 };
 
 // ---- Prints to the method's own copies of the channels; to the global ones when `minfo` is null
