@@ -14,8 +14,7 @@
 
 // What can't be copied into a caller.
 static bool has_foreign_parts(const methodinformation *minfo) {
-    return minfo->n_loops > 0 || minfo->n_jsr_entry > 0 || minfo->mb->exception_table_length > 0 ||
-           minfo->nlocals < minfo->mb->args_size;
+    return minfo->n_loops > 0 || minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size;
 }
 
 static methodinformation *new_record(methodblock *mb, const methodinformation *caller) {
@@ -37,7 +36,8 @@ static methodinformation *new_record(methodblock *mb, const methodinformation *c
 
 static bool is_readable(methodinformation *minfo, ExecEnv *ee, int depth) {
     methodblock *mb = minfo->mb;
-    if (Is_inline_disable_mb(mb)) return false;
+    // Reading a handler writes the catch table that the callee's own code uses.
+    if (Is_inline_disable_mb(mb) || mb->exception_table_length > 0) return false;
     PseudoFrame pseudo(mb, ee);
     print_debugfile_minfo(minfo, "ANALYSIS: %s %s {%s}\n", mb->fb.name, mb->fb.signature, mb->fb.clazz->name);
     if (!JITTraverseNativeCode(minfo, ee, depth)) return false;

@@ -3,7 +3,7 @@
 // run: VORL_COMPILEOPT=NTRIVINLINING 3
 // run: VORL_COMPILEOPT=NCHA 3
 
-/** Calls that disappear, and what must still happen as if they were there. */
+/** Calls that disappear, and what must still happen as if they were there. Larger methods are inlined in loops only. */
 public class Inlining {
     int v = 3;
     long wide = 1L << 40;
@@ -37,15 +37,20 @@ public class Inlining {
 
     static void arguments(int n) {
         int i = n, x = n;
-        System.out.println(digits(i++, i) + " " + digits(i, i++) + " " + digits(++i, --i) + " " + i);
-        System.out.println(digits(x, x = 2) + " " + digits(x = 7, x) + " " + digits(x, digits(x = 1, x)) + " " + x);
-        System.out.println(mixed(2, 3L, 4.5, x, i) + " " + mixed(x, wideOf(null, x), x, 2.5f, (int) 3L));
-        System.out.println(writes(i, x) + " " + i + " " + x + " " + writes(i, i) + " " + writes(5, n));
-        System.out.println(swapped(n, i, 1L << 33) + " " + reuses(i) + " " + both(n > 2, n > 1) + both(i == x, true));
-        int below = 1000 + digits(n, i) * (20 + digits(digits(n, 1), digits(2, digits(i, x))));
-        System.out.println(below);
         int[] a = {1, 2, 3};
-        System.out.println(pick(a, a[0]++) + pick(a, a[0] = 1) + pick(a, pick(a, 0)));
+        for (int round = 0; round < 3; round++) {
+            System.out.println(digits(i++, i) + " " + digits(i, i++) + " " + digits(++i, --i) + " " + i);
+            System.out.println(digits(x, x = 2) + " " + digits(x = 7, x) + " " + digits(x, digits(x = 1, x)) + " " + x);
+        }
+        for (int round = 0; round < 3; round++) {
+            System.out.println(mixed(2, 3L, 4.5, x, i) + " " + mixed(x, wideOf(null, x), x, 2.5f, (int) 3L));
+            System.out.println(writes(i, x) + " " + i + " " + x + " " + writes(i, i) + " " + writes(5, n));
+            System.out.println(swapped(n, i, 1L << 33) + " " + reuses(i++) + " " + both(n > 2, n > 1) + both(i == x, true));
+        }
+        for (int round = 0; round < 3; round++) {
+            int below = 1000 + digits(n, i) * (20 + digits(digits(n, 1), digits(2, digits(i, x))));
+            System.out.println(below + pick(a, a[0]++) + pick(a, a[0] = 1) + pick(a, pick(a, 0)) + x++);
+        }
     }
 
     static long wideOf(Inlining o, long otherwise) { return o == null ? otherwise : o.wide; }
@@ -74,11 +79,11 @@ public class Inlining {
         }
         System.out.println(log + " " + a[0]);
     }
-    static int callsUnused(Inlining o) { return o.unused(); }
-    static int callsTouched(Inlining o, int n) { return o.touched(log += n); }
-    static int callsSingle(Inlining o, int n) { return o.single(log += n); }
-    static int callsLater(Inlining o, int[] a) { return o.later(a); }
-    static int callsOwn(Inlining o, int n) { return o.own(log += n); }
+    static int callsUnused(Inlining o) { int s = 0; for (int i = 0; i < 2; i++) s += o.unused(); return s; }
+    static int callsTouched(Inlining o, int n) { int s = 0; for (int i = 0; i < 2; i++) s += o.touched(log += n); return s; }
+    static int callsSingle(Inlining o, int n) { int s = 0; for (int i = 0; i < 2; i++) s += o.single(log += n); return s; }
+    static int callsLater(Inlining o, int[] a) { int s = 0; for (int i = 0; i < 2; i++) s += o.later(a); return s; }
+    static int callsOwn(Inlining o, int n) { int s = 0; for (int i = 0; i < 2; i++) s += o.own(log += n); return s; }
 
     // ================ Exceptions and monitors
 
@@ -91,8 +96,14 @@ public class Inlining {
     static int element(int[] a, int i) { return a[i]; }
     static int sum(int[] a, int n) { int s = 0; for (int i = 0; i <= n; i++) s += element(a, i); return s; }
     static Object cast(Object o) { return (Integer) o; }
+    static int casts(Object[] a) { int n = 0; for (int i = 0; i < a.length; i++) if (cast(a[i]) != null) n++; return n; }
+
+    // Compiled before the method that calls it in a loop.
+    static int catches(int n) { try { return 12 / n; } catch (ArithmeticException e) { return -1; } }
+    static int catchesInLoop(int n) { int s = 0; for (int i = -1; i < n; i++) s = s * 10 + catches(i); return s; }
 
     static void exceptions(final Inlining o, int n) throws Exception {
+        System.out.println(catches(0) + " " + catchesInLoop(n) + " " + catches(0));
         for (int i = 0; i < 5; i++) {
             try {
                 switch (i) {
@@ -100,7 +111,7 @@ public class Inlining {
                     case 1: o.inLoop(2); break;
                     case 2: outer(n); break;
                     case 3: sum(new int[n], n); break;
-                    default: cast("text");
+                    default: casts(new Object[] {null, "text"});
                 }
             } catch (RuntimeException e) { trace(e); }
         }
@@ -119,17 +130,22 @@ public class Inlining {
     static int argument(String s) { names += s; return 1; }
     static int initialises(boolean really) {
         if (!really) return 0;
-        int s = First.of(argument("argument ")) + Second.constant() + Third.three();
-        Third.nothing();
+        int s = 0;
+        for (int i = 0; i < 2; i++) {
+            s += First.of(argument("argument ")) + Second.constant() + Third.three();
+            Third.nothing();
+        }
         return s;
     }
 
     static class Top { int a = 1; int get() { return a; } int twice() { return get() * 2; } }
     static class Middle extends Top { int get() { return super.get() + 10; } }
-    static class Lower extends Middle { int twice() { return super.twice() + 100; } }
+    static class Lower extends Middle {
+        int twice() { int s = 100; for (int i = 0; i < 2; i++) s += super.twice(); return s; }
+    }
     static class Lowest extends Lower {
-        int get() { return super.get() + 1000; }
-        int twice() { return super.twice() + super.get(); }
+        int get() { int s = 1000; for (int i = 0; i < 2; i++) s += super.get(); return s; }
+        int twice() { int s = 0; for (int i = 0; i < 3; i++) s = s * 7 + super.twice() + super.get(); return s; }
     }
 
     static class Chain {
@@ -146,6 +162,7 @@ public class Inlining {
 
     static boolean even(int n) { return n == 0 || odd(n - 1); }
     static boolean odd(int n) { return n != 0 && even(n - 1); }
+    static int evens(int n) { int s = 0; for (int i = 0; i < n; i++) s = 2 * s + (even(i) ? 1 : 0); return s; }
     static int countDown(int n, int y) { return n <= 0 ? 0 : n - countDown(n - 1, y) + y; }
     static int product(int n, int y) { return n <= 0 ? 1 : n * product(n - 1, y) + y; }
     static int gcd(int a, int b) { return b == 0 ? a : gcd(b, a % b); }
@@ -154,7 +171,7 @@ public class Inlining {
     int down(int n) { return n == 0 ? v : down(n - 1); }
 
     static void recursion(int n) {
-        System.out.println(even(10) + " " + odd(7) + " " + countDown(2, 1) + " " + product(4, n) + " " + gcd(84, 36));
+        System.out.println(evens(10) + " " + odd(7) + " " + countDown(2, 1) + " " + product(4, n) + " " + gcd(84, 36));
         System.out.println(new Inlining().down(9));
         try { endless(); } catch (StackOverflowError e) { System.out.println("overflow"); }
         try { endlessly(n); } catch (StackOverflowError e) { System.out.println("overflow"); }
