@@ -1,12 +1,15 @@
 // Methods of the class library that stay calls: others look for their frames or replace them.
 
-#include <cstring>
+#include <algorithm>
+#include <string_view>
 
 #include "inline/callees.h"
 
-static constexpr struct {
-    const char *class_name, *name, *signature;
-} never_inlined[] = {
+struct Excluded {
+    std::string_view class_name, name, signature;
+};
+static constexpr Excluded never_inlined[] = {
+    // by class name
     {"java/applet/Applet", "init", "()V"},
     {"java/applet/Applet", "start", "()V"},
     {"java/applet/Applet", "stop", "()V"},
@@ -18,13 +21,13 @@ static constexpr struct {
     {"java/awt/Frame", "remove", "(Ljava/awt/MenuComponent;)V"},
     {"java/awt/Frame", "setMenuBar", "(Ljava/awt/MenuBar;)V"},
     {"java/awt/Frame", "setTitle", "(Ljava/lang/String;)V"},
-    {"java/awt/image/ImageFilter", "getFilterInstance",
-     "(Ljava/awt/image/ImageConsumer;)Ljava/awt/image/ImageFilter;"},
     {"java/awt/Menu", "addNotify", "()V"},
     {"java/awt/TextComponent", "eventEnabled", "(Ljava/awt/AWTEvent;)Z"},
     {"java/awt/Window", "processWindowEvent", "(Ljava/awt/event/WindowEvent;)V"},
     {"java/awt/Window", "show", "()V"},
     {"java/awt/Window", "toFront", "()V"},
+    {"java/awt/image/ImageFilter", "getFilterInstance",
+     "(Ljava/awt/image/ImageConsumer;)Ljava/awt/image/ImageFilter;"},
     {"java/io/DataOutputStream", "flush", "()V"},
     {"java/io/File", "canRead", "()Z"},
     {"java/io/File", "exists", "()Z"},
@@ -66,14 +69,18 @@ static constexpr struct {
     {"sun/tools/tree/Expression", "order", "()Lsun/tools/tree/Expression;"},
 };
 
+static constexpr auto class_before = [](const Excluded &a, const Excluded &b) {
+    return a.class_name < b.class_name;
+};
+static_assert(std::is_sorted(std::begin(never_inlined), std::end(never_inlined), class_before));
+
 bool check_not_inline_table(methodblock *mb) {
     if (Is_inline_disable_mb(mb)) return false;
-    for (const auto &row : never_inlined) {
-        if (std::strcmp(row.name, mb->fb.name) || std::strcmp(row.class_name, mb->fb.clazz->name) ||
-            std::strcmp(row.signature, mb->fb.signature))
-            continue;
-        forbid_inlining(mb);
-        return false;
-    }
-    return true;
+    const auto [first, last] = std::equal_range(std::begin(never_inlined), std::end(never_inlined),
+                                                Excluded{mb->fb.clazz->name, {}, {}}, class_before);
+    const bool is_listed = std::any_of(first, last, [&](const Excluded &e) {
+        return e.name == mb->fb.name && e.signature == mb->fb.signature;
+    });
+    if (is_listed) forbid_inlining(mb);
+    return !is_listed;
 }

@@ -2,8 +2,8 @@
 // registry and the maps, for walks over the stack ask the same return addresses again and again.
 //
 // Entries are pairs that are read and written whole, without a lock. "No code" is cached like any other
-// answer, so whoever changes the registry drops what has become wrong. An answer that was on its way
-// meanwhile is dropped by the thread that brought it: it sees that `changes` has moved.
+// answer, so whoever changes the registry drops them all. An answer that was on its way meanwhile is dropped
+// by the thread that brought it: it sees that `changes` has moved.
 
 #include <atomic>
 
@@ -23,6 +23,7 @@ using Cache = std::atomic<Entry>[PLACES];
 Cache owners;  // committed_code or 0
 Cache sites;   // packed_site
 std::atomic<uint32_t> changes;
+std::atomic<bool> in_use;  // set before an answer is put into a cache
 
 uint32_t address(const void *pc) { return reinterpret_cast<uintptr_t>(pc); }
 
@@ -36,6 +37,7 @@ template <typename Find>
     Entry old = place.load();
     uint32_t before = changes.load();
     Entry found = {key, find()};
+    in_use = true;
     if (place.compare_exchange_strong(old, found) && changes.load() != before) {
         place.compare_exchange_strong(found, {0, 0});
     }
@@ -49,12 +51,6 @@ inline uint32_t cached(Cache &cache, const void *pc, Find find) {
     if (entry.pc == key) [[likely]]
         return entry.answer;
     return found_now(cache, key, find);
-}
-
-template <typename Test>
-void drop(std::atomic<Entry> &place, Test test) {
-    Entry entry = place.load(std::memory_order_relaxed);
-    if (test(entry)) place.compare_exchange_strong(entry, {0, 0});
 }
 
 }  // namespace
@@ -73,19 +69,19 @@ uint32_t cached_site(const void *return_address, const committed_code *code) {
     return cached(sites, return_address, [=] { return packed_site(return_address, code); });
 }
 
-void pc_cache_purge(const committed_code *record) {
-    ++changes;
-    auto is_owner = [=](Entry entry) { return entry.answer == address(record); };
-    if (record->start == record->end) return drop(owners[place_of(address(record->start))], is_owner);
-    for (std::atomic<Entry> &place : owners) drop(place, is_owner);
+// Compiles come in rows, with few stack walks between them: most find both caches empty.
+static void drop_all() {
+    if (!in_use.exchange(false)) return;
+    for (Cache *cache : {&owners, &sites})
+        for (std::atomic<Entry> &place : *cache) place.store({0, 0}, std::memory_order_relaxed);
 }
 
+void pc_cache_purge(const committed_code *record) { pc_cache_forget(record->start, record->end); }
+
 void pc_cache_forget(const void *start, const void *end) {
-    auto within = [=](Entry entry) { return entry.pc >= address(start) && entry.pc <= address(end); };
     ++changes;
     // While a method compiles its method block stands for it: no code, and a single place.
-    if (start == end) return drop(owners[place_of(address(start))], within);
-    for (std::atomic<Entry> &place : owners) drop(place, within);
-    // The sites of code that is gone are not asked for until other code comes there.
-    for (std::atomic<Entry> &place : sites) drop(place, within);
+    if (start != end) return drop_all();
+    std::atomic<Entry> &place = owners[place_of(address(start))];
+    if (place.load().pc == address(start)) place.store({0, 0});
 }

@@ -3,6 +3,8 @@
 // An edge that cannot be taken carries nothing. Handlers and subroutines are entered from anywhere, so they
 // know nothing. Facts of a block only ever get weaker, so this ends; in loops, where they would weaken one by
 // one, ranges grow in steps and elements are forgotten.
+//
+// A block outside loops is settled when its turn comes: its operations gain at once from what is known.
 
 #include <cstdlib>
 #include <span>
@@ -16,11 +18,14 @@ namespace {
 
 struct Flow {
     methodinformation *minfo;
+    unsigned profits;  // PROFIT_: those that are wanted
     value_walk walk;
     known_facts side;     // what one side of a branch knows
     known_facts **entry;  // by block; null: not reached
+    int *open;            // edges into the block over which weaker facts may still come
     uint8_t *visits;
     bool *waits;
+    bool edges_went;
     int32_t steps[32];  // where a growing range stops next, rising
     int n_steps;
 };
@@ -39,6 +44,7 @@ int32_t next_below(const Flow &flow, int32_t value, int visits) {
 }
 
 bool weaken(const Flow &flow, int visits, known_value &known, const known_value &other) {
+    if (known == other) return false;
     known_value joined = common_value(known, other);
     if (joined == known) return false;
     if (visits > 3 && joined.range.low < known.range.low)
@@ -70,10 +76,11 @@ bool weaken(int visits, known_facts &known, const known_facts &other) {
 
 void reach(Flow &flow, int block, const known_facts &facts) {
     if (block == flow.minfo->n_bb - 1) return;
+    jit_assert(flow.open[block] > 0);
     known_facts *&known = flow.entry[block];
     if (!known) {
         known = wmem_new<known_facts>(flow.minfo->wsid_local);
-        *known = new_facts(flow.minfo);
+        known->locals = wmem_new<known_value>(flow.minfo->wsid_local, flow.minfo->nlocals);
         copy_facts(flow.minfo, *known, facts);
         flow.waits[block] = true;
         return;
@@ -162,8 +169,24 @@ const cattr *run_block(value_walk &walk, const bbattribute *bb) {
     return branch;
 }
 
-void follow_block(Flow &flow, const bbattribute *bb) {
+// Gives whether the branch went.
+bool remove_impossible_side(Flow &flow, bbattribute *bb, const cattr *branch) {
+    const unsigned needed = compares_ints(branch)    ? PROFIT_RANGES
+                            : tests_for_null(branch) ? PROFIT_NO_NULLCHECK
+                            : is_guard(branch)       ? PROFIT_CLASSES
+                                                     : 0;
+    if (!(flow.profits & needed)) return false;
+    for (int side = 0; side < 2; ++side) {
+        if (is_possible(flow, branch, side == 1)) continue;
+        remove_edge(flow.minfo, bb, side);
+        return true;
+    }
+    return false;
+}
+
+void follow_block(Flow &flow, bbattribute *bb, bool settled) {
     value_walk &walk = flow.walk;
+    walk.profits = settled ? flow.profits : 0;
     walk.begin_block(bb, *flow.entry[bb->bb_id]);
     const cattr *branch = run_block(walk, bb);
     if (!branch || Get_OPC(branch) == OPC_SWITCH || bb->n_fwd_entry != 2) {
@@ -173,8 +196,14 @@ void follow_block(Flow &flow, const bbattribute *bb) {
             reach(flow, bb->fwd_entry[i], calls_subroutine ? nothing : walk.now);
         return;
     }
-    for (int i = 0; i < 2; ++i)
-        if (is_possible(flow, branch, i == 1)) reach(flow, bb->fwd_entry[i], flow.side);
+    bool both = true;
+    for (int i = 0; i < 2; ++i) {
+        if (is_possible(flow, branch, i == 1))
+            reach(flow, bb->fwd_entry[i], flow.side);
+        else
+            both = false;
+    }
+    if (settled && !both) flow.edges_went |= remove_impossible_side(flow, bb, branch);
 }
 
 // ================ The whole
@@ -202,38 +231,34 @@ void find_steps(Flow &flow) {
 void solve(Flow &flow) {
     const bbattribute *start = flow.minfo->bb_table[0];
     known_facts facts = new_facts(flow.minfo);
+    for (const bbattribute *bb : reachable_blocks(flow.minfo)) flow.open[bb->bb_id] = bb->n_bwd_entry;
     for (int i = start->n_fwd_entry - 1; i > 0; --i) reach(flow, std::abs(start->fwd_entry[i]), facts);
     if (!is_static(flow.minfo->mb)) facts.locals[0].not_null = true;
     reach(flow, start->fwd_entry[0], facts);
+    for (int i = 0; i < start->n_fwd_entry; ++i)
+        if (start->fwd_entry[i] > 0) --flow.open[start->fwd_entry[i]];
     for (bool again = true; again;) {
         again = false;
-        for (const bbattribute *bb : reachable_blocks(flow.minfo)) {
+        for (bbattribute *bb : reachable_blocks(flow.minfo)) {
             if (!flow.waits[bb->bb_id]) continue;
             flow.waits[bb->bb_id] = false;
             flow.visits[bb->bb_id] += flow.visits[bb->bb_id] < UINT8_MAX;
-            follow_block(flow, bb);
+            const std::span edges(bb->fwd_entry, bb->n_fwd_entry);
+            const bool settled = flow.open[bb->bb_id] == 0;
+            follow_block(flow, bb, settled);
+            if (settled)
+                for (int to : edges) --flow.open[to];
             again = true;
         }
     }
 }
 
-// Gives whether the branch at its end went.
-bool improve(Flow &flow, bbattribute *bb) {
-    value_walk &walk = flow.walk;
-    walk.begin_block(bb, *flow.entry[bb->bb_id]);
-    const cattr *branch = run_block(walk, bb);
-    if (!branch || bb->n_fwd_entry != 2) return false;
-    const unsigned needed = compares_ints(branch)    ? PROFIT_RANGES
-                            : tests_for_null(branch) ? PROFIT_NO_NULLCHECK
-                            : is_guard(branch)       ? PROFIT_CLASSES
-                                                     : 0;
-    if (!(walk.profits & needed)) return false;
-    for (int side = 0; side < 2; ++side) {
-        if (is_possible(flow, branch, side == 1)) continue;
-        remove_edge(flow.minfo, bb, side);
-        return true;
-    }
-    return false;
+// The same for a block that was not settled when it was last followed.
+void improve(Flow &flow, bbattribute *bb) {
+    flow.walk.profits = flow.profits;
+    flow.walk.begin_block(bb, *flow.entry[bb->bb_id]);
+    const cattr *branch = run_block(flow.walk, bb);
+    if (branch && bb->n_fwd_entry == 2) flow.edges_went |= remove_impossible_side(flow, bb, branch);
 }
 
 bool is_on(const char *switched_off) {
@@ -254,20 +279,19 @@ int use_known_values(methodinformation *minfo) {
     if (!profits) return 1;
     constexpr unsigned LARGEST = 1 << 20;  // bytes of facts
     if (minfo->n_bb * minfo->nlocals * sizeof(known_value) > LARGEST) return 1;
-    Flow flow{minfo,
-              new_walk(minfo),
-              new_facts(minfo),
-              wmem_new<known_facts *>(minfo->wsid_local, minfo->n_bb),
-              wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
-              wmem_new<bool>(minfo->wsid_local, minfo->n_bb),
-              {},
-              0};
+    Flow flow{};
+    flow.minfo = minfo;
+    flow.profits = profits;
+    flow.walk = new_walk(minfo);
+    flow.side = new_facts(minfo);
+    flow.entry = wmem_new<known_facts *>(minfo->wsid_local, minfo->n_bb);
+    flow.open = wmem_new<int>(minfo->wsid_local, minfo->n_bb);
+    flow.visits = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
+    flow.waits = wmem_new<bool>(minfo->wsid_local, minfo->n_bb);
     find_steps(flow);
     solve(flow);
-    flow.walk.profits = profits;
-    bool changed = false;
     for (bbattribute *bb : reachable_blocks(minfo))
-        if (flow.entry[bb->bb_id]) changed |= improve(flow, bb);
-    if (changed) put_blocks_in_order(minfo);
+        if (flow.entry[bb->bb_id] && flow.open[bb->bb_id] > 0) improve(flow, bb);
+    if (flow.edges_went) put_blocks_in_order(minfo);
     return 1;
 }
