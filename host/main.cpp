@@ -10,6 +10,7 @@
 #include "host/classes.h"
 #include "host/link_vector.h"
 #include "host/threads.h"
+#include "host/traces.h"
 
 using namespace host;
 
@@ -60,7 +61,10 @@ void start_compiler() {
     }
     note_program_text();
     auto start = reinterpret_cast<int (*)(void **)>(dlsym(handle, "java_lang_Compiler_start"));
-    if (!start || start(link_vector()) != 0)
+    void *frames = dlsym(handle, "jit_stack_frames");
+    if (start && frames && start(link_vector()) == 0)
+        stack_frames = reinterpret_cast<StackFrames *>(frames);
+    else
         std::fprintf(stderr, "morav: runs without compiler: it did not start\n");
 }
 

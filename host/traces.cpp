@@ -1,6 +1,6 @@
 // Stack traces: which methods a thread is in.
 //
-// The compiler's frame table walks over interpreted and compiled frames alike.
+// Where compiled frames lie between the machine's, the compiler knows the way.
 
 #include "host/traces.h"
 
@@ -18,41 +18,19 @@ namespace {
 constexpr int MAX_FRAMES = 1024;
 constexpr int WORDS_PER_FRAME = 2;
 
-template <typename R, typename... A>
-R traverse(FrameTableSlot slot, A... a) {
-    return reinterpret_cast<R(VREG *)(A...)>(frame_table[slot])(a...);
-}
-
-struct Frame {
-    methodblock *mb;
-    int pc;  // -1 = unknown
-};
-static_assert(sizeof(Frame) == WORDS_PER_FRAME * sizeof(int));
+static_assert(sizeof(StackFrame) == WORDS_PER_FRAME * sizeof(int));
 
 // Each exception walks: the frames are gathered where no memory need be found first.
-thread_local Frame frames[MAX_FRAMES];
+thread_local StackFrame frames[MAX_FRAMES];
 
-// Answers the end of the frames. Without a compiler nobody fills the frame table, and there are only the
-// machine's frames.
-Frame *walk(ExecEnv *ee) {
-    Frame *end = frames;
-    auto add = [&](methodblock *mb, const uint8_t *pc) {
-        if (!mb || mb == &machine_method) return;
-        *end++ = {mb, mb->code && pc ? pc - mb->code : -1};
-    };
-    if (!frame_table[FT_INIT]) {
-        for (HostFrame *frame = ee->frame; frame && end < frames + MAX_FRAMES; frame = previous_frame(frame))
-            add(frame->registration.mb, frame->pc);
-        return end;
+// The frames of the machine alone: all that there are while no compiler is loaded.
+int machine_frames(ExecEnv *ee, StackFrame *frames, int max) {
+    int n = 0;
+    for (HostFrame *frame = ee->frame; frame && n < max; frame = previous_frame(frame)) {
+        const methodblock *mb = frame->registration.mb;
+        if (mb && mb != &machine_method) frames[n++] = {mb, mb->code ? frame->pc - mb->code : -1};
     }
-    FrameTraverser t;
-    for (traverse<void>(FT_INIT, ee, &t); traverse<int>(FI_MORE, &t) && end < frames + MAX_FRAMES;
-         traverse<void>(FT_PREV, &t)) {
-        bool compiled = traverse<int>(FI_FRAME_MODE, &t);
-        add(traverse<methodblock *>(FI_FRAME_METHOD, &t),
-            compiled ? nullptr : traverse<const uint8_t *>(FI_FRAME_PC, &t));
-    }
-    return end;
+    return n;
 }
 
 // Methods at the top that only make the exception.
@@ -72,8 +50,10 @@ int line_of(const methodblock *mb, int pc) {
 
 }  // namespace
 
+StackFrames *stack_frames = machine_frames;
+
 Object *stack_trace(ExecEnv *ee) {
-    const Frame *end = walk(ee), *first = frames;
+    const StackFrame *first = frames, *end = first + stack_frames(ee, frames, MAX_FRAMES);
     while (first < end && makes_exception(first->mb)) ++first;
     const int depth = end - first;
     if (heap_free() < 64 + depth * WORDS_PER_FRAME * 4) return nullptr;
@@ -82,7 +62,7 @@ Object *stack_trace(ExecEnv *ee) {
         take_exception(ee);
         return nullptr;
     }
-    std::memcpy(elements<int>(trace), first, depth * sizeof(Frame));
+    std::memcpy(elements<int>(trace), first, depth * sizeof(StackFrame));
     return trace;
 }
 

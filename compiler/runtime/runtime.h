@@ -80,7 +80,6 @@ uint32_t cpuid_features();  // family and model in bits 4 to 11, conditional mov
 // ---- Program-counter cache: lock-free, in front of find_committed_code
 VREG committed_code *cached_find_committed_code(const void *pc);
 VREG methodblock *cached_find_committed_code_mb(const void *pc);
-uint32_t cached_site(const void *return_address, const committed_code *code);  // packed_site, stack_walk.h
 void pc_cache_purge(const committed_code *record);                             // when a record is taken out
 void pc_cache_forget(const void *start, const void *end);  // when code appears there: drops "no code" answers
 

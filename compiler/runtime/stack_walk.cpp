@@ -9,6 +9,7 @@
 
 #include <algorithm>
 
+#include "runtime/pc_cache.h"
 #include "runtime/saved_registers.h"
 #include "trace/trace.h"
 
@@ -85,6 +86,11 @@ void stand_on(FrameWalk *walk, char *frame, committed_code *code, char *top, boo
     walk->bottom = top + 4 * (site & 0xFFFF);
 }
 
+// The cache can be switched off.
+committed_code *owner_of(const void *pc) {
+    return code_lookup.find == cached_find_committed_code ? cached_owner(pc) : code_lookup.find(pc);
+}
+
 // Stands on the nearest frame above `address` that one of the two chains leads to.
 void find_above(FrameWalk *walk, const char *address) {
     while (walk->host && reinterpret_cast<char *>(walk->host) <= address) walk->host = older(walk->host);
@@ -93,7 +99,7 @@ void find_above(FrameWalk *walk, const char *address) {
         if (at <= address) continue;
         if (walk->host && at > reinterpret_cast<char *>(walk->host)) break;
         char *frame = reinterpret_cast<char *>(walk->record->words[0] & ~1u);
-        committed_code *code = code_lookup.find(pc_word(frame));
+        committed_code *code = owner_of(pc_word(frame));
         if (!code) continue;  // the machine's own code waits: its frame is on the other chain
         char *top = reinterpret_cast<char *>(walk->record->words[1]);
         return stand_on(walk, frame, code,
@@ -183,9 +189,39 @@ void step_outward(FrameWalk *walk) {
     if (!walk->frame) return;
     if (!walk->code || is_pseudo(walk->code)) return find_above(walk, walk->top);
     char *bottom = walk->bottom;
-    committed_code *caller = code_lookup.find(pc_word(bottom));
+    committed_code *caller = owner_of(pc_word(bottom));
     if (caller) return stand_on(walk, bottom, caller, bottom + 4);
     find_above(walk, bottom);
+}
+
+// One walk for a whole trace: between compiled frames only return addresses count.
+int jit_stack_frames(ExecEnv *ee, StackFrame *frames, int max) {
+    StackFrame *next = frames, *const end = frames + max;
+    FrameWalk walk = newest_frame(ee);
+    while (walk.frame && next != end) {
+        if (!walk.code || is_pseudo(walk.code)) {
+            const methodblock *mb = method_of(walk);
+            const auto *pc = walk.code ? nullptr : static_cast<const uint8_t *>(pc_of(walk));
+            if (mb && mb->fb.clazz) *next++ = {mb, mb->code && pc ? pc - mb->code : -1};
+            find_above(&walk, walk.top);
+            continue;
+        }
+        const char *bottom = walk.bottom;
+        const inline_scope *scope = walk.scope;
+        for (const committed_code *code = walk.code; code;) {
+            for (; scope && next != end; scope = scope->outer) *next++ = {scope->mb, -1};
+            if (next == end) return max;
+            *next++ = {code->mb, -1};
+            const void *return_address = pc_word(bottom);
+            code = owner_of(return_address);
+            if (!code) break;
+            const uint32_t site = cached_site(return_address, code);
+            scope = scope_of(code, site);
+            bottom += 4 * (1 + (site & 0xFFFF));
+        }
+        find_above(&walk, bottom);
+    }
+    return next - frames;
 }
 
 uint32_t packed_site(const void *return_address, const committed_code *code) {

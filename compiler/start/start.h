@@ -1,4 +1,5 @@
-// The door of start-up. The library exports two entries; everything else reaches the machine through hooks.
+// The door of start-up. The library exports two entries and the routine for stack traces (machine/exception.h);
+// everything else reaches the machine through hooks.
 //
 //   start.cpp        the exported entries, the environment, the order in which everything is initialised
 //   link_vector.cpp  check of the machine, binding of its routines, hooks
