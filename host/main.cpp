@@ -61,9 +61,9 @@ void start_compiler() {
     }
     note_program_text();
     auto start = reinterpret_cast<int (*)(void **)>(dlsym(handle, "java_lang_Compiler_start"));
-    void *frames = dlsym(handle, "jit_stack_frames");
-    if (start && frames && start(link_vector()) == 0)
-        stack_frames = reinterpret_cast<StackFrames *>(frames);
+    auto *traces = static_cast<const TraceRoutines *>(dlsym(handle, "jit_traces"));
+    if (start && traces && start(link_vector()) == 0)
+        trace_routines = traces;
     else
         std::fprintf(stderr, "morav: runs without compiler: it did not start\n");
 }

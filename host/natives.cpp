@@ -184,9 +184,8 @@ void fill_in_stack_trace(NativeCall &c) {
 }
 
 void trace_frame(NativeCall &c) {
-    Object *trace = get_backtrace(c.self);
-    bool there = trace && c.i(0) >= 0 && c.i(0) < trace_depth(trace);
-    c.result->ref = there ? make_string(trace_line(trace, c.i(0)).c_str(), c.ee) : nullptr;
+    const std::string line = trace_line(get_backtrace(c.self), c.i(0));
+    c.result->ref = line.empty() ? nullptr : make_string(line.c_str(), c.ee);
 }
 
 const NativeEntry language_natives[] = {

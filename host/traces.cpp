@@ -1,10 +1,13 @@
 // Stack traces: which methods a thread is in.
 //
-// Where compiled frames lie between the machine's, the compiler knows the way.
+// Many exceptions are made and few traces read. So a trace is an int array of the words that the walk finds
+// (machine/traces.h), and exceptions made at the same place, called from the same places, share one.
 
 #include "host/traces.h"
 
+#include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "host/loader.h"
 #include "host/threads.h"
@@ -12,33 +15,59 @@
 namespace host {
 
 void *frame_table[FRAME_TABLE_SIZE];
+const TraceRoutines *trace_routines;
 
 namespace {
 
+constexpr int MAX_WORDS = 2048;
 constexpr int MAX_FRAMES = 1024;
-constexpr int WORDS_PER_FRAME = 2;
+constexpr int REMEMBERED = 16;
 
-static_assert(sizeof(StackFrame) == WORDS_PER_FRAME * sizeof(int));
+// Each exception walks: the words are gathered where no memory need be found first.
+thread_local uint32_t words[MAX_WORDS];
+thread_local Object *remembered[REMEMBERED];  // by a sum of their words
 
-// Each exception walks: the frames are gathered where no memory need be found first.
-thread_local StackFrame frames[MAX_FRAMES];
-
-// The frames of the machine alone: all that there are while no compiler is loaded.
-int machine_frames(ExecEnv *ee, StackFrame *frames, int max) {
+// The frames of the machine alone: all that there are without a compiler.
+int take_machine_frames(ExecEnv *ee) {
     int n = 0;
-    for (HostFrame *frame = ee->frame; frame && n < max; frame = previous_frame(frame)) {
+    for (HostFrame *frame = ee->frame; frame && n < MAX_WORDS; frame = previous_frame(frame)) {
         const methodblock *mb = frame->registration.mb;
-        if (mb && mb != &machine_method) frames[n++] = {mb, mb->code ? frame->pc - mb->code : -1};
+        if (!mb || mb == &machine_method) continue;
+        words[n++] = mb->code && frame->pc ? frame->pc - mb->code + 1 : 0;
+        words[n++] = reinterpret_cast<uintptr_t>(mb);
     }
     return n;
 }
 
+struct Frame {
+    const methodblock *mb;
+    int pc;  // -1 = unknown
+};
+
 // Methods at the top that only make the exception.
-bool makes_exception(const methodblock *mb) {
-    const char *name = mb->fb.name;
-    const bool is_constructor = name[0] == '<' && name[1] == 'i';
-    return (is_constructor || (name[0] == 'f' && !std::strcmp(name, "fillInStackTrace"))) &&
-           is_subclass(mb->fb.clazz, class_Throwable);
+bool makes_exception(const Frame &frame) {
+    const char *name = frame.mb->fb.name;
+    return (!std::strcmp(name, "<init>") || !std::strcmp(name, "fillInStackTrace")) &&
+           is_subclass(frame.mb->fb.clazz, class_Throwable);
+}
+
+std::vector<Frame> readable(Object *trace) {
+    std::vector<Frame> frames;
+    const auto *word = elements<uint32_t>(trace), *end = word + trace->length;
+    while (word < end) {
+        const uint32_t first = *word++;
+        if (first < TRACE_FAULT) {
+            frames.push_back({reinterpret_cast<const methodblock *>(*word++), static_cast<int>(first) - 1});
+            continue;
+        }
+        const bool waits = first != TRACE_FAULT;
+        const methodblock *methods[MAX_FRAMES];
+        const int n = trace_routines->methods(waits ? first : *word++, waits, methods, MAX_FRAMES);
+        for (int i = 0; i < n; ++i) frames.push_back({methods[i], -1});
+    }
+    frames.erase(frames.begin(), std::find_if_not(frames.begin(), frames.end(), makes_exception));
+    frames.resize(std::min<size_t>(frames.size(), MAX_FRAMES));
+    return frames;
 }
 
 int line_of(const methodblock *mb, int pc) {
@@ -50,31 +79,31 @@ int line_of(const methodblock *mb, int pc) {
 
 }  // namespace
 
-StackFrames *stack_frames = machine_frames;
-
 Object *stack_trace(ExecEnv *ee) {
-    const StackFrame *first = frames, *end = first + stack_frames(ee, frames, MAX_FRAMES);
-    while (first < end && makes_exception(first->mb)) ++first;
-    const int depth = end - first;
-    if (heap_free() < 64 + depth * WORDS_PER_FRAME * 4) return nullptr;
-    Object *trace = new_array(T_INT, depth * WORDS_PER_FRAME, ee);
+    const int n = trace_routines ? trace_routines->take(ee, words, MAX_WORDS) : take_machine_frames(ee);
+    uint32_t sum = 0;
+    for (int i = 0; i < n; ++i) sum += words[i];
+    Object *&last = remembered[sum * 0x9E3779B1 >> 28];
+    if (last && last->length == n && std::equal(words, words + n, elements<uint32_t>(last))) return last;
+    if (heap_free() < 64 + n * 4) return nullptr;
+    Object *trace = new_array(T_INT, n, ee);
     if (!trace) {
         take_exception(ee);
         return nullptr;
     }
-    std::memcpy(elements<int>(trace), first, depth * sizeof(StackFrame));
-    return trace;
+    std::memcpy(elements<int>(trace), words, n * sizeof *words);
+    return last = trace;
 }
 
-int trace_depth(Object *trace) { return trace ? trace->length / WORDS_PER_FRAME : 0; }
-
 std::string trace_line(Object *trace, int i) {
-    const int *words = elements<int>(trace) + i * WORDS_PER_FRAME;
-    auto *mb = reinterpret_cast<methodblock *>(words[0]);
+    if (!trace || i < 0) return "";
+    const std::vector<Frame> frames = readable(trace);
+    if (i >= static_cast<int>(frames.size())) return "";
+    const auto [mb, pc] = frames[i];
     std::string text = dotted_name(mb->fb.clazz) + "." + mb->fb.name + "(";
     if (mb->fb.access & ACC_NATIVE) return text + "Native Method)";
     text += mb->fb.clazz->source_file ? mb->fb.clazz->source_file : "Unknown Source";
-    int line = words[1] >= 0 ? line_of(mb, words[1]) : 0;
+    const int line = pc >= 0 ? line_of(mb, pc) : 0;
     if (line) text += ":" + std::to_string(line);
     return text + ")";
 }

@@ -76,15 +76,6 @@ enum FrameTableSlot {
     FRAME_TABLE_SIZE,
 };
 
-// A method of a stack trace. The compiler's library exports the routine that answers a whole trace, newest
-// frame first, at most `max` of them, and how many there are: exceptions are made more often than read. Frames
-// of the machine itself, whose method block has no class, are left out.
-struct StackFrame {
-    const methodblock *mb;
-    int pc;  // offset in the bytecode; -1 = compiled
-};
-extern "C" int jit_stack_frames(ExecEnv *, StackFrame *frames, int max);
-
 static_assert(offsetof(ExceptionReport, address) == 12 && offsetof(ExceptionReport, parameters) == 20);
 static_assert(sizeof(ExceptionContext) == 0xB0 && offsetof(ExceptionContext, x87_control) == 4 &&
               offsetof(ExceptionContext, edi) == 0x80 && offsetof(ExceptionContext, eax) == 0x88 &&

@@ -80,7 +80,7 @@ uint32_t cpuid_features();  // family and model in bits 4 to 11, conditional mov
 // ---- Program-counter cache: lock-free, in front of find_committed_code
 VREG committed_code *cached_find_committed_code(const void *pc);
 VREG methodblock *cached_find_committed_code_mb(const void *pc);
-void pc_cache_purge(const committed_code *record);                             // when a record is taken out
+void pc_cache_purge(const committed_code *record);         // when a record is taken out
 void pc_cache_forget(const void *start, const void *end);  // when code appears there: drops "no code" answers
 
 // The argument registers of a call between compiled methods: the first three int words, receiver included, a

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 
+#include "machine/traces.h"
 #include "runtime/pc_cache.h"
 #include "runtime/saved_registers.h"
 #include "trace/trace.h"
@@ -172,6 +173,59 @@ VREG void *fi_identity(void *x) { return x; }
 VREG char *fi_frame_address(FrameTraverser *t) { return walk_of(t).frame; }
 VREG int fi_frame_mode(FrameTraverser *t) { return walk_of(t).code != nullptr; }
 
+// ---- Whole traces: every exception takes one
+
+// Only a record of an exception handler leads to such a frame.
+bool is_interrupted(const FrameWalk &walk) {
+    return walk.record && walk.record->previous & LAST_FRAME_HANDLER &&
+           reinterpret_cast<char *>(walk.record->words[0] & ~1u) == walk.frame;
+}
+
+int take_trace(ExecEnv *ee, uint32_t *words, int size) {
+    uint32_t *next = words, *const last = words + size - 2;
+    auto add_pair = [&](uint32_t first, const void *second) {
+        *next++ = first;
+        *next++ = reinterpret_cast<uintptr_t>(second);
+    };
+    FrameWalk walk = newest_frame(ee);
+    while (walk.frame && next <= last) {
+        if (!walk.code || is_pseudo(walk.code)) {
+            const methodblock *mb =
+                walk.code ? walk.code->mb : static_cast<methodblock *>(pc_word(walk.frame));
+            const auto *pc = static_cast<const uint8_t *>(walk.code ? nullptr : pc_of(walk));
+            if (mb && mb->fb.clazz) add_pair(mb->code && pc ? pc - mb->code + 1 : 0, mb);
+            find_above(&walk, walk.top);
+            continue;
+        }
+        if (is_interrupted(walk))
+            add_pair(TRACE_FAULT, pc_word(walk.frame));
+        else
+            *next++ = reinterpret_cast<uintptr_t>(pc_word(walk.frame));
+        const char *bottom = walk.bottom;
+        for (; next <= last; ++next) {  // between compiled frames only return addresses count
+            const void *return_address = pc_word(bottom);
+            const committed_code *code = owner_of(return_address);
+            if (!code) break;
+            *next = reinterpret_cast<uintptr_t>(return_address);
+            bottom += 4 * (1 + (cached_site(return_address, code) & 0xFFFF));
+        }
+        find_above(&walk, bottom);
+    }
+    return next - words;
+}
+
+int traced_methods(uint32_t address, bool is_return_address, const methodblock **methods, int size) {
+    const auto *pc = reinterpret_cast<const char *>(address);
+    const committed_code *code = owner_of(pc);
+    if (!code) return 0;
+    int n = 0;
+    for (const inline_scope *s = scope_of(code, site_at(code, pc, is_return_address)); s && n < size - 1;
+         s = s->outer)
+        methods[n++] = s->mb;
+    methods[n++] = code->mb;
+    return n;
+}
+
 template <typename Routine>
 void *address(Routine *routine) {
     return reinterpret_cast<void *>(routine);
@@ -194,36 +248,6 @@ void step_outward(FrameWalk *walk) {
     find_above(walk, bottom);
 }
 
-// One walk for a whole trace: between compiled frames only return addresses count.
-int jit_stack_frames(ExecEnv *ee, StackFrame *frames, int max) {
-    StackFrame *next = frames, *const end = frames + max;
-    FrameWalk walk = newest_frame(ee);
-    while (walk.frame && next != end) {
-        if (!walk.code || is_pseudo(walk.code)) {
-            const methodblock *mb = method_of(walk);
-            const auto *pc = walk.code ? nullptr : static_cast<const uint8_t *>(pc_of(walk));
-            if (mb && mb->fb.clazz) *next++ = {mb, mb->code && pc ? pc - mb->code : -1};
-            find_above(&walk, walk.top);
-            continue;
-        }
-        const char *bottom = walk.bottom;
-        const inline_scope *scope = walk.scope;
-        for (const committed_code *code = walk.code; code;) {
-            for (; scope && next != end; scope = scope->outer) *next++ = {scope->mb, -1};
-            if (next == end) return max;
-            *next++ = {code->mb, -1};
-            const void *return_address = pc_word(bottom);
-            code = owner_of(return_address);
-            if (!code) break;
-            const uint32_t site = cached_site(return_address, code);
-            scope = scope_of(code, site);
-            bottom += 4 * (1 + (site & 0xFFFF));
-        }
-        find_above(&walk, bottom);
-    }
-    return next - frames;
-}
-
 uint32_t packed_site(const void *return_address, const committed_code *code) {
     return site_at(code, return_address, true);
 }
@@ -234,6 +258,8 @@ void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
     restore_csr_to_context(reinterpret_cast<const uint32_t *>(walk.bottom - distance), walk.code->frame_info,
                            context);
 }
+
+const TraceRoutines jit_traces = {take_trace, traced_methods};
 
 VREG int fi_set_mode(ExecEnv *ee, int mode) {
     int old = ee->exec_mode;

@@ -1,4 +1,4 @@
-// The door of start-up. The library exports two entries and the routine for stack traces (machine/exception.h);
+// The door of start-up. The library exports two entries and the routines for stack traces (machine/traces.h);
 // everything else reaches the machine through hooks.
 //
 //   start.cpp        the exported entries, the environment, the order in which everything is initialised
