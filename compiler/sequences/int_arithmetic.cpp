@@ -1,23 +1,18 @@
 // Code of 32-bit arithmetic and moves.
 
-#include <bit>
 #include <utility>
 
 #include "ir/processor.h"
 #include "trace/trace.h"
+#include "sequences/int_arithmetic.h"
 #include "sequences/linkage.h"
 #include "x86/moves.h"
 #include "sequences/sequences.h"
 #include "sequences/sources.h"
-#include "x86/throws.h"
 
 static bool is_commutative(int op) {
     return op == OP_ADD || op == OP_MUL || op == OP_AND || op == OP_OR || op == OP_XOR || op == OP_MAX ||
            op == OP_MIN;
-}
-
-static int log2_of_pow2(int32_t v) {
-    return v >= 1 && std::has_single_bit(uint32_t(v)) ? std::countr_zero(uint32_t(v)) : -1;
 }
 
 // ================ Moves
@@ -28,44 +23,6 @@ void gen_move_II(inst_attr *ia, const op_desc &dst, const op_desc &src, bool inv
     const bool hands_over = invalidate && is_lastuse_oprnd(src);
     bind_result(ia, dst, hands_over ? read_operand(ia, src) : copy_operand(ia, src, dst));
     if (invalidate) invalidate_lastuse_oprnd(ia, src);
-}
-
-// ================ Multiplication by a constant
-
-// On processors with a slow imul: sums of two or three shifts. False, and no code, for other factors.
-static bool multiply_by_shifts(inst_attr *ia, int reg, int32_t factor) {
-    const uint32_t magnitude = factor < 0 ? -uint32_t(factor) : factor;
-    const uint32_t shifted = magnitude & ~1u;  // the bit of 1 is the register itself
-    const int n_shifts = std::popcount(shifted);
-    const bool is_odd = magnitude & 1;
-    if (n_shifts > 2 || (!is_odd && n_shifts != 2) || !shifted || factor == INT32_MIN) return false;
-    if (std::popcount(ia->curr_int_reg_status.in_use & ANY_REG) + n_shifts > NUMBER_OF_INT_WORK_REG)
-        return false;
-
-    const int low = std::countr_zero(shifted), high = 31 - std::countl_zero(shifted);
-    const int sum = new_register(ia), other = is_odd && n_shifts == 2 ? new_register(ia) : int{NO_REG};
-    gen_move_gr_gr(ia, sum, reg);
-    if (other) gen_move_gr_gr(ia, other, reg);
-    gen_shift_gr_i4(ia, SHIFT_SAL, reg, low);
-    if (n_shifts == 2) gen_shift_gr_i4(ia, SHIFT_SAL, sum, high);
-    if (other) gen_alu_gr_gr(ia, gen_add, reg, other), release(ia, other);
-    gen_alu_gr_gr(ia, gen_add, reg, sum);
-    release(ia, sum);
-    if (factor < 0) gen_neg(ia, reg);
-    return true;
-}
-
-static void multiply_by_constant(inst_attr *ia, int reg, int32_t factor) {
-    if (factor == 1) return;
-    if (factor == 0) {
-        gen_move_gr_i4(ia, reg, 0);
-    } else if (factor == -1) {
-        gen_neg(ia, reg);
-    } else if (int shift = log2_of_pow2(factor); shift >= 0) {
-        gen_shift_gr_i4(ia, SHIFT_SAL, reg, shift);
-    } else if (processor_type == PENTIUM_PRO || !multiply_by_shifts(ia, reg, factor)) {
-        gen_imul_gr_i4(ia, reg, factor);
-    }
 }
 
 // ================ Binary operations but division and shifts
@@ -108,7 +65,7 @@ static void apply(inst_attr *ia, int subop, int reg, Source *source) {
             break;
         case OP_MUL:
             if (source->form == Source::CONSTANT) {
-                multiply_by_constant(ia, reg, source->value);
+                multiply_by_constant(ia, reg, reg, source->value);
             } else if (source->form == Source::MEMORY) {
                 memop &m = source->memory;
                 memop_local_offset(ia, &m);
@@ -130,6 +87,30 @@ static bool lies_at_home(const inst_attr *ia, const op_desc &op, const op_desc &
     return reg >= 0 && is_op_local(result) && reg == query_init_int_oprnd(ia, result);
 }
 
+// Sums, products and shifts need no copy of a source that lives on in its register.
+static bool is_kept(inst_attr *ia, const op_desc &src, const op_desc &dst, cattr **slot) {
+    return !is_same_op(src, dst) && !is_lastuse_oprnd(src) && query_int_oprnd(ia, src) >= 0 &&
+           !memop_is_used(ia, src, slot);
+}
+
+static bool computes_beside(int subop, const Source &source) {
+    return subop == OP_ADD ? source.form != Source::MEMORY
+                           : (subop == OP_SUB || subop == OP_MUL) && source.form == Source::CONSTANT;
+}
+
+static int compute_beside(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1,
+                          const Source &source) {
+    const int kept = read_operand(ia, src1), reg = result_register(ia, dst);
+    if (subop == OP_MUL)
+        multiply_by_constant(ia, reg, kept, source.value);
+    else if (source.form == Source::REGISTER)
+        gen_lea_gr_mm(ia, reg, kept, source.value, 1, 0);
+    else
+        gen_lea_gr_mm(ia, reg, kept, 0, 0, subop == OP_SUB ? -uint32_t(source.value) : source.value);
+    release(ia, kept);
+    return reg;
+}
+
 static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc src1, op_desc src2,
                           cattr **slot) {
     // The second source may stay where it is; the first becomes the result.
@@ -146,8 +127,12 @@ static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc 
     Source source = take_source(ia, src2, slot);
     // An address must not wait for a register that the result may share with it.
     if (source.form == Source::MEMORY && takes_register(subop)) move_to_register(ia, &source);
-    if (!reg) reg = change_operand(ia, src1, dst);
-    apply(ia, subop, reg, &source);
+    if (!reg && computes_beside(subop, source) && is_kept(ia, src1, dst, slot)) {
+        reg = compute_beside(ia, subop, dst, src1, source);
+    } else {
+        if (!reg) reg = change_operand(ia, src1, dst);
+        apply(ia, subop, reg, &source);
+    }
     release_source(ia, &source, reg);
     bind_result(ia, dst, reg);
     end_last_use(ia, src1, dst);
@@ -163,7 +148,12 @@ static int shift_of(int subop) {
 static void gen_shift_II(inst_attr *ia, int subop, const op_desc &dst, const op_desc &value,
                          const op_desc &count, cattr **slot) {
     int reg;
-    if (is_op_immediate(count)) {
+    if (is_op_immediate(count) && subop == OP_SHL && is_kept(ia, value, dst, slot)) {
+        const int kept = read_operand(ia, value);
+        reg = result_register(ia, dst);
+        shift_left(ia, reg, kept, get_int_immval(count) & 31);
+        release(ia, kept);
+    } else if (is_op_immediate(count)) {
         reg = change_source(ia, value, dst, slot);
         gen_shift_gr_i4(ia, shift_of(subop), reg, get_int_immval(count) & 31);
     } else {
@@ -179,67 +169,6 @@ static void gen_shift_II(inst_attr *ia, int subop, const op_desc &dst, const op_
     bind_result(ia, dst, reg);
     end_last_use(ia, value, dst);
     end_last_use(ia, count, dst);
-}
-
-// ================ Division
-
-// Quotients are rounded towards 0: a negative dividend gets 2^shift - 1 added before it is shifted. Answers
-// the register with what was added.
-static int add_bias(inst_attr *ia, int reg, int shift) {
-    const int bias = new_register(ia);
-    gen_move_gr_gr(ia, bias, reg);
-    if (shift > 1) gen_shift_gr_i4(ia, SHIFT_SAR, bias, 31);
-    gen_shift_gr_i4(ia, SHIFT_SHR, bias, 32 - shift);
-    gen_alu_gr_gr(ia, gen_add, reg, bias);
-    return bias;
-}
-
-static void divide_by_pow2(inst_attr *ia, int subop, int reg, int shift, bool is_natural) {
-    const int bias = is_natural || shift == 0 ? int{NO_REG} : add_bias(ia, reg, shift);
-    if (subop == OP_DIV) {
-        gen_shift_gr_i4(ia, SHIFT_SAR, reg, shift);
-    } else {
-        gen_alu_gr_i4(ia, gen_and, reg, (1u << shift) - 1);
-        if (bias) gen_alu_gr_gr(ia, gen_sub, reg, bias);
-    }
-    if (bias) release(ia, bias);
-}
-
-// idiv traps for a divisor of 0 and for the smallest int by -1. The runtime tells the cases by the divisor's
-// register, which is neither eax nor edx, and by the sign extension in edx.
-static void divide(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
-                   cattr **slot, bool is_natural) {
-    constexpr uint32_t DIVISORS = ANY_REG & ~(RM_EAX | RM_EDX);
-    const int divisor = is_op_immediate(src2) ? load_constant(ia, get_int_immval(src2), DIVISORS)
-                                              : read_source(ia, src2, slot, DIVISORS);
-    const int eax = is_same_op(src1, src2) ? copy_operand(ia, src1, VACANT_OP, RM_EAX)
-                                           : change_source(ia, src1, VACANT_OP, slot, RM_EAX);
-    const int edx = new_register(ia, RM_EDX);
-    if (is_natural)
-        gen_move_gr_i4(ia, edx, 0);
-    else
-        gen_cdq(ia);
-    gen_idiv(ia, divisor);
-    release(ia, divisor);
-    discard(ia, subop == OP_DIV ? edx : eax);
-    bind_result(ia, dst, subop == OP_DIV ? eax : edx);
-}
-
-static void gen_divrem_II(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1,
-                          const op_desc &src2, cattr **slot) {
-    const bool is_natural = (*slot)->attr & CATTR_NOT_NEGATIVE;
-    const int shift = is_op_immediate(src2) ? log2_of_pow2(get_int_immval(src2)) : -1;
-    if (is_op_immediate(src2) && get_int_immval(src2) == 0) {
-        gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
-    } else if (shift >= 0) {
-        const int reg = change_source(ia, src1, dst, slot);
-        divide_by_pow2(ia, subop, reg, shift, is_natural);
-        bind_result(ia, dst, reg);
-    } else {
-        divide(ia, subop, dst, src1, src2, slot, is_natural);
-    }
-    end_last_use(ia, src1, dst);
-    end_last_use(ia, src2, dst);
 }
 
 void gen_iop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,

@@ -27,15 +27,19 @@ int change_source(inst_attr *ia, const op_desc &op, const op_desc &result, cattr
                                        : change_operand(ia, op, result, regs);
 }
 
+// The register that the result has now, to be overwritten; NO_REG when it has none in the set, or a held one.
+static int take_over_register(inst_attr *ia, const op_desc &result, uint32_t regs) {
+    const int home = is_op_local(result) ? query_int_oprnd(ia, result) : NO_REG_IDX;
+    const bool fits = home >= 0 && (regs & ireg_mask(home)) && !is_ireg_hot(ia, home);
+    return fits ? ireg_to_reg(_get_rd_int_oprnd(ia, result, true)) : int{NO_REG};
+}
+
 int copy_operand(inst_attr *ia, const op_desc &operand, const op_desc &result, uint32_t regs) {
     op_desc op = operand;
     op.origin =
         nullptr;  // the last use may be marked here although another source, read later, is the same local
-    const int home =
-        is_op_local(result) && !is_same_op(op, result) ? query_int_oprnd(ia, result) : NO_REG_IDX;
-    const bool fits = home >= 0 && (regs & ireg_mask(home)) && !is_ireg_hot(ia, home);
-    if (!fits) return ireg_to_reg(set_wt_int_oprnd(ia, op, regs, no_refuge(regs)));
-    const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, result, true));
+    const int reg = is_same_op(op, result) ? int{NO_REG} : take_over_register(ia, result, regs);
+    if (!reg) return ireg_to_reg(set_wt_int_oprnd(ia, op, regs, no_refuge(regs)));
     if (is_op_immediate(op)) {
         gen_move_gr_i4(ia, reg, get_int_immval(op));
     } else {
@@ -53,6 +57,11 @@ int change_operand(inst_attr *ia, const op_desc &op, const op_desc &result, uint
 
 int new_register(inst_attr *ia, uint32_t regs) {
     return ireg_to_reg(_alloc_int_reg(ia, regs, no_refuge(regs)));
+}
+
+int result_register(inst_attr *ia, const op_desc &result, uint32_t regs) {
+    const int reg = take_over_register(ia, result, regs);
+    return reg ? reg : new_register(ia, regs);
 }
 
 int load_constant(inst_attr *ia, int32_t value, uint32_t regs) {

@@ -24,6 +24,9 @@ int change_operand(inst_attr *ia, const op_desc &op, const op_desc &result, uint
 int change_source(inst_attr *ia, const op_desc &op, const op_desc &result, cattr **slot,
                   uint32_t regs = ANY_REG);
 int new_register(inst_attr *ia, uint32_t regs = ANY_REG);
+// For a result that is computed beside its sources, which are held: the register of `result` when that is
+// free for it.
+int result_register(inst_attr *ia, const op_desc &result, uint32_t regs = ANY_REG);
 int load_constant(inst_attr *ia, int32_t value, uint32_t regs = ANY_REG);
 // A cached local stays cached, scratch is free again. Does nothing the second time: two sources may share a
 // register.

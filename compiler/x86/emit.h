@@ -62,7 +62,7 @@ int gen_imul(inst_attr *ia, int reg);  // the same, signed
 int gen_imul_gr_gr(inst_attr *ia, int dst, int src);
 int gen_imul_gr_xmm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp,
                     uint32_t mem_class);
-int gen_imul_gr_i4(inst_attr *ia, int reg, int32_t value);
+int gen_imul_gr_gr_i4(inst_attr *ia, int dst, int src, int32_t value);
 int gen_cdq(inst_attr *ia);  // may change the flags
 // The trap that a divisor of 0 or an overflow raises is told apart by the registers: the divisor is in ecx,
 // ebx, ebp, esi or edi, and gen_cdq comes before.

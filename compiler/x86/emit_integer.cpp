@@ -327,9 +327,9 @@ int gen_imul_gr_xmm(inst_attr *ia, int reg, uint32_t base, int index, int scale,
                 [&] { return _gen_imul_gr_xmm(ia, reg, base, index, scale, disp); });
 }
 
-int gen_imul_gr_i4(inst_attr *ia, int reg, int32_t value) {
-    return emit(ia, {reg_mask(reg), 0, reg_mask(reg) | RM_FLAGS, latency(4, 11), i386_PIPE_NONE},
-                [&] { return _gen_imul_gr_i4(ia, reg, value); });
+int gen_imul_gr_gr_i4(inst_attr *ia, int dst, int src, int32_t value) {
+    return emit(ia, {reg_mask(src), 0, reg_mask(dst) | RM_FLAGS, latency(4, 11), i386_PIPE_NONE},
+                [&] { return _gen_imul_gr_gr_i4(ia, dst, src, value); });
 }
 
 int gen_cdq(inst_attr *ia) {

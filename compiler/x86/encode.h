@@ -108,7 +108,7 @@ int _gen_mul_gr(inst_attr *ia, int reg);
 int _gen_imul_gr(inst_attr *ia, int reg);  // edx:eax = eax * reg
 int _gen_imul_gr_gr(inst_attr *ia, int dst, int src);
 int _gen_imul_gr_xmm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp);
-int _gen_imul_gr_i4(inst_attr *ia, int reg, int32_t value);
+int _gen_imul_gr_gr_i4(inst_attr *ia, int dst, int src, int32_t value);
 
 // Dword forms with fewer arguments.
 inline int _gen_cmp_gr_gr(inst_attr *ia, int a, int b) {

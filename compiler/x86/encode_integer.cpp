@@ -204,12 +204,12 @@ int _gen_imul_gr_xmm(inst_attr *ia, int reg, uint32_t base, int index, int scale
     return end_instruction(i);
 }
 
-int _gen_imul_gr_i4(inst_attr *ia, int reg, int32_t value) {
+int _gen_imul_gr_gr_i4(inst_attr *ia, int dst, int src, int32_t value) {
     Instruction i;
     begin_instruction(i, ia);
-    SAY(i, "  imul %s, %d", reg_name(reg), value);
+    SAY(i, "  imul %s, %s, %d", reg_name(dst), reg_name(src), value);
     put_byte(i, IS_IMM8(value) ? 0x6B : 0x69);
-    put_direct(i, reg, reg);
+    put_direct(i, dst, src);
     if (IS_IMM8(value))
         put_byte(i, value);
     else

@@ -178,8 +178,8 @@ static const struct Row {
     {"0F AF D8", "imul ebx, eax", [](ia_t ia) { return _gen_imul_gr_gr(ia, EBX, EAX); }},
     {"0F AF 5C 86 08", "imul ebx, [esi+eax*4+08h]",
      [](ia_t ia) { return _gen_imul_gr_xmm(ia, EBX, ESI, EAX, 4, 8); }},
-    {"6B C9 0A", "imul ecx, 10", [](ia_t ia) { return _gen_imul_gr_i4(ia, ECX, 10); }},
-    {"69 ED 18 FC FF FF", "imul ebp, -1000", [](ia_t ia) { return _gen_imul_gr_i4(ia, EBP, -1000); }},
+    {"6B C9 0A", "imul ecx, ecx, 10", [](ia_t ia) { return _gen_imul_gr_gr_i4(ia, ECX, ECX, 10); }},
+    {"69 EE 18 FC FF FF", "imul ebp, esi, -1000", [](ia_t ia) { return _gen_imul_gr_gr_i4(ia, EBP, ESI, -1000); }},
     {"D1 E0", "sal eax, 1", [](ia_t ia) { return _gen_SHIFT_gr_i4(ia, SHIFT_SAL, EAX, 1); }},
     {"C1 FA 1F", "sar edx, 31", [](ia_t ia) { return _gen_SHIFT_gr_i4(ia, SHIFT_SAR, EDX, 31); }},
     {"D3 EF", "shr edi, cl", [](ia_t ia) { return _gen_SHIFT_gr_cl(ia, SHIFT_SHR, EDI); }},
@@ -452,7 +452,7 @@ static void emit_random(inst_attr *ia, std::mt19937 &random) {
             break;
         case 14:
             if (pick(2))
-                _gen_imul_gr_i4(ia, reg, value);
+                _gen_imul_gr_gr_i4(ia, reg, reg, value);
             else
                 _gen_imul_gr_xmm(ia, reg, base, index, scale, disp);
             break;
