@@ -5,7 +5,8 @@
 //
 // A valid loop is a chain of levels, each with at most one inside. All else becomes an invalid loop, which
 // lists the blocks that no other loop holds: a loop with a second way in, one whose own blocks lie in a try
-// range or call a subroutine, and one around several others.
+// range or call a subroutine, and one around several others. A rare loop inside another one is none: its
+// blocks are plain blocks of the loop around it, which keeps its registers for the rounds that count.
 
 #include <algorithm>
 
@@ -136,11 +137,23 @@ void find_loop(Finder &f, int header, int32_t *body) {
         Place &p = f.places[body[i]];
         p.around = p.stands_for = header;
         if (!p.is_header) continue;
+        if (p.bb->attr2 & BBATTR2_RARE_PATH && p.n_inside == 0 && !(h.bb->attr2 & BBATTR2_RARE_PATH)) {
+            p.is_header = false;
+            continue;
+        }
         ++h.n_inside;
         h.inside = body[i];
         h.is_valid &= p.is_valid;
     }
     h.is_valid &= h.n_inside <= 1;
+}
+
+// Blocks of loops that are none belong to the loop around it.
+void drop_rare_loops(Finder &f) {
+    for (int p = 1; p < f.n; ++p) {
+        int &around = f.places[p].around;
+        if (around && !f.places[around].is_header) around = f.places[around].around;
+    }
 }
 
 // Registers don't live through exceptions and subroutines.
@@ -149,6 +162,7 @@ bool spoils_loop(const bbattribute *bb) { return Is_intry_bbattr(bb) || bb->attr
 void find_all_loops(Finder &f) {
     auto *body = wmem_new<int32_t>(f.minfo->wsid_local, f.n);
     for (int p = f.n - 1; p > 0; --p) find_loop(f, p, body);
+    drop_rare_loops(f);
     for (int p = 1; p < f.n; ++p) {
         if (!spoils_loop(f.places[p].bb)) continue;
         for (int h = f.innermost(p); h && f.places[h].is_valid; h = f.places[h].around)
