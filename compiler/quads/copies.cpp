@@ -34,8 +34,8 @@ struct Length {
 
 struct Copies {
     static constexpr int MAX_COPIES = 256, MAX_LENGTHS = 8;
-    Copy copies[MAX_COPIES];
-    int n;
+    Copy *copies;
+    int n, room;
     uint16_t *place;              // by local: 1 + the position of its copy
     uint16_t *readers;            // by local: how many copies read this word
     Length lengths[MAX_LENGTHS];  // of new arrays, by the locals that hold them
@@ -43,6 +43,8 @@ struct Copies {
 
     void init(const methodinformation *minfo) {
         n = n_lengths = 0;
+        room = std::min(minfo->n_code, MAX_COPIES);
+        copies = wmem_new<Copy>(minfo->wsid_local, room);
         place = wmem_new<uint16_t>(minfo->wsid_local, minfo->nlocals + 1);
         readers = wmem_new<uint16_t>(minfo->wsid_local, minfo->nlocals + 1);
     }
@@ -57,7 +59,7 @@ struct Copies {
     }
 
     void add(const Copy &copy) {
-        if (n == MAX_COPIES) return;
+        if (n == room) return;
         copies[n++] = copy;
         place[copy.to.d.data] = n;
         count_readers(copy, 1);
@@ -80,18 +82,17 @@ struct Copies {
     // These locals get another value.
     void forget(const LocalWords &written) {
         bool is_read = false;
-        for (int local = written.first; local < written.first + written.n; ++local)
+        for (int local = written.first; local < written.end(); ++local) {
             is_read |= readers[local] > 0;
-        for (int local = std::max(written.first - 1, 0); local < written.first + written.n; ++local)
-            if (place[local] && words_of(copies[place[local] - 1].to).overlap(written))
-                remove(place[local] - 1);
+            if (place[local]) remove(place[local] - 1);
+        }
+        const int before = written.first - 1;  // a long or double may reach into `written`
+        if (before >= 0 && place[before] && words_of(copies[place[before] - 1].to).n == 2)
+            remove(place[before] - 1);
         for (int i = n - 1; is_read && i >= 0; --i)
             if (words_of(copies[i].from.u).overlap(written)) remove(i);
-        n_lengths = std::remove_if(lengths, lengths + n_lengths,
-                                   [&](const Length &l) {
-                                       return LocalWords{l.array, 1}.overlap(written);
-                                   }) -
-                    lengths;
+        for (int i = n_lengths - 1; i >= 0; --i)
+            if (written.has(lengths[i].array)) std::copy(lengths + i + 1, lengths + n_lengths--, lengths + i);
     }
 
     int length_of(const dunit *array) const {  // -1: not known
@@ -170,7 +171,7 @@ struct Pass {
     uint8_t *crosses;      // by local: some block reads what another one left there
     FlowT *flow;           // null in the first walk: which copies reach each block
 
-    int n_field_accesses, weight_of_checks;
+    int weight_of_checks;
 };
 
 bool replace_by_local(cattr *c, dunit *source, const Copy &copy) {
@@ -255,12 +256,12 @@ void note_result(Pass &p, const bbattribute *bb, const cattr *c) {
     if (!is_local_dunit(to)) return;
     const int length = does(c, P_COPIES) ? p.known.length_of(from) : -1;
     p.known.forget(words_of(to));
-    if (length >= 0) p.known.note_length(to, length);
     if (Get_OPC(c) == OPC_NEWARRAY || Get_OPC(c) == OPC_ANEWARRAY) {
         const Constant n = constant_of({from->u, Get_IMM32(c)});
         if (n.kind && n.integer >= 0) p.known.note_length(to, n.integer);
     }
     if (!does(c, P_COPIES | P_MAKES_CONSTANT) || !Get_UD_SINGLEOPRND(c)) return;
+    if (length >= 0) p.known.note_length(to, length);
     const bool fits = is_literal(from) || (is_local_dunit(from) && !words_of(to).overlap(words_of(from)) &&
                                            Get_type_dunit(to) == Get_type_dunit(from));
     if (fits) p.known.add({to->u, {from->u, Get_IMM32(c)}, bb->bb_id});
@@ -292,8 +293,6 @@ void walk_block(Pass &p, bbattribute *bb) {
         fold(p, bb, c);
         if (Get_REMOVED(c)) continue;
         if (!p.flow) note_crossing(p, bb, c);
-        p.n_field_accesses +=
-            Is_getfield_cattr(c) || Is_putfield_cattr(c) || Is_getstatic_cattr(c) || Is_putstatic_cattr(c);
         p.weight_of_checks += Get_OPC(c) == OPC_NULLCHECK ? weight : 0;
         if (Get_OPC(c) == OPC_JSR) {
             p.known.clear();
@@ -373,10 +372,11 @@ int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn)
             const LocalWords words = words_of(u);
             return words.n > 0 && (written[words.first] || written[words.first + words.n - 1]);
         };
+        uint32_t *gen = set_of(f.gen, n), *kill = set_of(f.kill, n);
         for (int i = 0; i < n; ++i) {
-            if (p.at_ends[i].bb == bb->bb_id) set_bit(set_of(f.gen, n), i);
-            if (all || is_written(p.at_ends[i].to) || is_written(p.at_ends[i].from.u))
-                set_bit(set_of(f.kill, n), i);
+            const Copy &copy = p.at_ends[i];
+            if (copy.bb == bb->bb_id) set_bit(gen, i);
+            if (all || is_written(copy.to) || is_written(copy.from.u)) set_bit(kill, i);
         }
         f.visited = !!(bb->attr2 & BBATTR2_TRANSFER_TARGET);
     }
@@ -436,8 +436,7 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
 
     const bool dropped = walk(p);
     drop_unread(p);
-    dfq->flags &= ~(DFQ_CLASSVAR | DFQ_NULLCHECKS | DFQ_COMMONED);
-    if (p.n_field_accesses > 1) dfq->flags |= DFQ_CLASSVAR;
+    dfq->flags &= ~(DFQ_NULLCHECKS | DFQ_COMMONED);
     if (p.weight_of_checks > 1) dfq->flags |= DFQ_NULLCHECKS;
     if (dropped && p.n_at_ends > 0 && switches().final_walk && find_what_arrives(p)) {
         p.first = false;

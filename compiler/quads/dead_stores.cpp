@@ -30,30 +30,25 @@ static void drop_result(bbattribute *bb, int i) {
     }
 }
 
-static int drop_dead_results(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
-    const int nbits = eqn->nbits;
-    uint32_t *live = wmem_new<uint32_t>(minfo->wsid_local, bit_words(nbits));
-    for (bbattribute *bb : reachable_blocks(minfo)) {
-        std::copy_n(set_of(flow[bb->bb_id].out, nbits), bit_words(nbits), live);
-        walk_backward(minfo, static_cast<dfq_attr *>(pass), bb, live, [&](int i) {
-            cattr *c = bb->code[i];
-            const LocalWords result = members_of(minfo, dest_cattr(c));
-            bool is_read = result.n == 0;
-            for (int j = result.first; j < result.first + result.n; ++j) is_read |= get_bit(live, j);
-            if (!is_read) drop_result(bb, i);
-            for_each_operand_backward(c, [&](dunit *operand, bool written) {
-                const LocalWords m = members_of(minfo, operand);
-                for (int j = m.first; j < m.first + m.n; ++j) written ? clear_bit(live, j) : set_bit(live, j);
-            });
+static void drop_dead_results(methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb,
+                              uint32_t *live) {
+    walk_backward(minfo, dfq, bb, live, [&](int i) {
+        cattr *c = bb->code[i];
+        const LocalWords result = members_of(minfo, dest_cattr(c));
+        bool is_read = result.n == 0;
+        for (int j = result.first; j < result.end(); ++j) is_read |= get_bit(live, j), clear_bit(live, j);
+        if (!is_read) drop_result(bb, i);
+        for_each_source_backward(c, [&](const dunit *source) {
+            const LocalWords m = members_of(minfo, source);
+            for (int j = m.first; j < m.end(); ++j) set_bit(live, j);
         });
-    }
-    return 0;
+    });
 }
 
 int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq) {
     if (is_set(minfo, B_NQDEADSTORE) || !Is_quadruple_minfo(minfo)) return 0;
     print_debugfile_minfo(minfo, "===== DEADSTORE ELIMINATION =====\n");
-    solve_live_locals(minfo, dfq, drop_dead_results);  // a method too large for the analysis keeps them
+    walk_live_locals(minfo, dfq, drop_dead_results);  // a method too large for the analysis keeps them
     dfq->flags &= ~DFQ_DEAD_STORES;
     return 0;
 }

@@ -24,31 +24,34 @@ inline LocalWords members_of(const methodinformation *minfo, const dunit *operan
     return {minfo->nlocals + number, std::min(1 + IS_2WORD(type), N_PASSED_INT_REG - number)};
 }
 
-// Operands in the order in which they are undone from the end of the operation: the destination first.
+// Calls `visit(dunit *)` for each source, the last one first.
+template <typename Visit>
+void for_each_source_backward(cattr *c, Visit visit) {
+    if (Get_UD_MULTIPLEOPRND(c)) {
+        jit_assert(srcs_cattr(c) != 0);
+        for (qoperand *node = srcs_cattr(c); node; node = node->next) visit(src_srcs(node));
+        return;
+    }
+    for (int i = Get_UD_FORM(c); i > 0; i--) visit(i == 1 ? src1_cattr(c) : src2_cattr(c));
+}
+
+// The same, after the destination: the order in which operands are undone from the end of the operation.
 template <typename Visit>
 void for_each_operand_backward(cattr *c, Visit visit) {
     visit(dest_cattr(c), true);
-    switch (Get_UD_FORM(c)) {
-        case 1:
-            visit(src1_cattr(c), false);
-            break;
-        case 2:
-            visit(src2_cattr(c), false);
-            visit(src1_cattr(c), false);
-            break;
-        case QF_LIST:
-            jit_assert(srcs_cattr(c) != 0);
-            for (qoperand *node = srcs_cattr(c); node; node = node->next) visit(src_srcs(node), false);
-    }
+    for_each_source_backward(c, [&](dunit *source) { visit(source, false); });
 }
 
 inline void unite(uint32_t *to, const uint32_t *from, int nbits) {
     for (int i = 0; i < bit_words(nbits); i++) to[i] |= from[i];
 }
 
-// Solves the equations, then calls `final`, where `out` of each flow is what lives behind the block. 1: the
-// method is too large, nothing was done.
-int solve_live_locals(methodinformation *minfo, dfq_attr *dfq, FlowRoutine final);
+// Walks a block backward: `live` holds what lives behind it, and is to hold what lives at its entry.
+using LiveWalk = void (*)(methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb, uint32_t *live);
+
+// Calls `walk` for each block, once what lives behind it is known. 1: the method is too large, nothing was
+// done.
+int walk_live_locals(methodinformation *minfo, dfq_attr *dfq, LiveWalk walk);
 
 // Calls `visit(position)` for each operation, the last one first. `live` holds what lives after the
 // operation; `visit` must bring it to before. What handlers and subroutines read is added here.

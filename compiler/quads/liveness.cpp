@@ -58,20 +58,16 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
         auto use = [&](const uint32_t *set) {
             for (int i = 0; i < words; i++) gen[i] |= set[i], kill[i] &= ~set[i];
         };
-        bb->attr &= ~BBATTR_DOUBLE_EXP;
-        bb->attr2 &= ~BBATTR2_CALLS;
         for (int i = bb->n_code - 1; i >= 0; i--) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
-            mark_calls(bb, c);
             if (Get_OPC(c) == OPC_JSR) use(jsr_live);
             if (Is_ret_cattr(c)) std::fill(gen, gen + words, ~0u), std::fill(kill, kill + words, 0);
-            for_each_operand_backward(c, [&](dunit *operand, bool written) {
-                const LocalWords m = members_of(minfo, operand);
-                for (int j = m.first; j < m.end(); j++) {
-                    written ? clear_bit(gen, j) : set_bit(gen, j);
-                    written ? set_bit(kill, j) : clear_bit(kill, j);
-                }
+            const LocalWords result = members_of(minfo, dest_cattr(c));
+            for (int j = result.first; j < result.end(); j++) clear_bit(gen, j), set_bit(kill, j);
+            for_each_source_backward(c, [&](const dunit *source) {
+                const LocalWords m = members_of(minfo, source);
+                for (int j = m.first; j < m.end(); j++) set_bit(gen, j), clear_bit(kill, j);
             });
             if (Is_intry_bbattr(bb) && may_raise(c)) use(handler_live);
         }
@@ -83,37 +79,39 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
 // Marks an operation's operands: is their local dead after the operation? A source that is the destination,
 // too, is not, so code generation may forget every marked local when the operation is done.
 void mark_operands(const methodinformation *minfo, cattr *c, uint32_t *live) {
+    const auto mark = [](dunit *operand, bool lives) {
+        operand->u.tag = lives ? operand->u.tag & ~TAG_LASTUSE : operand->u.tag | TAG_LASTUSE;
+    };
     const LocalWords result = members_of(minfo, dest_cattr(c));
     uint32_t result_lives = 0;  // a bit for each word
     for (int i = 0; i < result.n; i++) result_lives |= get_bit(live, result.first + i) << i;
-    for_each_operand_backward(c, [&](dunit *operand, bool written) {
-        const LocalWords m = members_of(minfo, operand);
+    if (result.n > 0) mark(dest_cattr(c), result_lives);
+    for (int i = 0; i < result.n; i++) clear_bit(live, result.first + i);
+    for_each_source_backward(c, [&](dunit *source) {
+        const LocalWords m = members_of(minfo, source);
         if (m.n == 0) return;
         bool lives = false;
         for (int j = m.first; j < m.end(); j++) {
-            const int word = j - result.first;
-            lives |= get_bit(live, j) || (word >= 0 && word < result.n && result_lives >> word & 1);
-            written ? clear_bit(live, j) : set_bit(live, j);
+            lives |= get_bit(live, j) || (result.has(j) && result_lives >> (j - result.first) & 1);
+            set_bit(live, j);
         }
-        operand->u.tag = lives ? operand->u.tag & ~TAG_LASTUSE : operand->u.tag | TAG_LASTUSE;
+        mark(source, lives);
     });
 }
 
-int LiveVar_Q_Final_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
-    const int nbits = eqn->nbits;
-    print_debugfile_minfo(minfo, "Entering LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
-    uintptr_t live = new_set(minfo->wsid_local, nbits);
-    for (bbattribute *bb : reachable_blocks(minfo)) {
-        if (bb->n_code == 0) continue;
-        const uint32_t *out = set_of(flow[id_bbattr(bb)].out, nbits);
-        bb->entry_live_locals = copy_set(minfo->wsid, set_of(flow[id_bbattr(bb)].in, nbits), nbits);
-        bb->exit_live_locals = copy_set(minfo->wsid, out, nbits);
-        std::copy(out, out + bit_words(nbits), set_of(live, nbits));
-        walk_backward(minfo, static_cast<dfq_attr *>(pass), bb, set_of(live, nbits),
-                      [&](int i) { mark_operands(minfo, bb->code[i], set_of(live, nbits)); });
-    }
-    print_debugfile_minfo(minfo, "Leaving LiveVar_Q_Final_DataFlow_%c\n", flavour(nbits));
-    return 0;
+void note_last_uses(methodinformation *minfo, const dfq_attr *dfq, bbattribute *bb, uint32_t *live) {
+    const int nbits = n_set_members(minfo);
+    bb->attr &= ~BBATTR_DOUBLE_EXP;
+    bb->attr2 &= ~BBATTR2_CALLS;
+    if (bb->n_code == 0) return;
+    bb->exit_live_locals = copy_set(minfo->wsid, live, nbits);
+    walk_backward(minfo, dfq, bb, live, [&](int i) {
+        cattr *c = bb->code[i];
+        mark_calls(bb, c);
+        if (may_raise(c)) minfo->mb->compile_status |= MBSTATUS_THROWS;
+        mark_operands(minfo, c, live);
+    });
+    bb->entry_live_locals = copy_set(minfo->wsid, live, nbits);
 }
 
 // What handlers and subroutines read, from a first solution in which every local is live behind a jsr.
@@ -154,16 +152,14 @@ void livevar_over_invocations(methodinformation *minfo, int nbits) {
     uintptr_t live_across = new_set(minfo->wsid, nbits), live = new_set(minfo->wsid_local, nbits);
     const uintptr_t empty = new_set(minfo->wsid, nbits);
     uint32_t *across = set_of(live_across, nbits), *current = set_of(live, nbits);
-    bool raises = false;
     int n_calls = 0, n_calls_in_loops = 0;
     print_genfile_minfo(minfo, "######## liveness analysis over method invocations: nlocals=%d ########\n",
                         nbits);
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        if (bb->n_code == 0) continue;
+        if (!(bb->attr2 & BBATTR2_CALLS)) continue;
         std::copy_n(set_of(bb->entry_live_locals, nbits), bit_words(nbits), current);
         print_genfile_minfo(minfo, "-- BB[%d] %08x\n", id_bbattr(bb), current[0]);
         for (cattr *c : operations(bb)) {
-            raises |= may_raise(c);
             for_each_source(c, [&](const dunit *operand) {
                 if (!Get_lastuse_tag(tag_dunit(operand))) return;
                 const LocalWords m = members_of(minfo, operand);
@@ -180,38 +176,63 @@ void livevar_over_invocations(methodinformation *minfo, int nbits) {
     const bool many = n_calls > 1 || n_calls_in_loops > 0;
     minfo->non_volatile_locals = many ? live_across : empty;
     minfo->force_spill_locals = many ? empty : live_across;
-    if (raises) minfo->mb->compile_status |= MBSTATUS_THROWS;
-    print_genfile_minfo(minfo,
-                        "-- non_volatile_locals=%08x\n-- force_spill_locals=%08x\n-- throw_exception=%08x\n",
-                        set_of(minfo->non_volatile_locals, nbits)[0],
-                        set_of(minfo->force_spill_locals, nbits)[0], raises ? uint32_t(MBSTATUS_THROWS) : 0);
+    print_genfile_minfo(
+        minfo, "-- non_volatile_locals=%08x\n-- force_spill_locals=%08x\n-- throw_exception=%08x\n",
+        set_of(minfo->non_volatile_locals, nbits)[0], set_of(minfo->force_spill_locals, nbits)[0],
+        minfo->mb->compile_status & MBSTATUS_THROWS);
+}
+
+// Without loops a block can wait for its successors, so one walk is enough. False: the order of the blocks
+// does not let it.
+bool walk_once(methodinformation *minfo, const dfq_attr *dfq, FlowT *flow, uint32_t *live, LiveWalk walk) {
+    const int nbits = n_set_members(minfo), words = bit_words(nbits);
+    flow[nbb_minfo(minfo) - 1].visited = 1;
+    for (int i = minfo->n_dfs_list - 2; i > 0; i--) {
+        bbattribute *bb = a_bb_minfo(minfo, minfo->dfs_list[i]);
+        std::fill_n(live, words, 0);
+        for (int j = 0; j < bb->n_fwd_entry; j++) {
+            const FlowT &next = flow[a_fwd_bbattr(bb, j)];
+            if (!next.visited) return false;
+            unite(live, set_of(next.in, nbits), nbits);
+        }
+        walk(minfo, dfq, bb, live);
+        std::copy_n(live, words, set_of(flow[id_bbattr(bb)].in, nbits));
+        flow[id_bbattr(bb)].visited = 1;
+    }
+    return true;
 }
 
 }  // namespace
 
-int solve_live_locals(methodinformation *minfo, dfq_attr *dfq, FlowRoutine final) {
+int walk_live_locals(methodinformation *minfo, dfq_attr *dfq, LiveWalk walk) {
     jit_assert(Is_quadruple_minfo(minfo));
     const int count = nbb_minfo(minfo);
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = n_set_members(minfo);
-    eqn.B = eqn.V = {LiveVar_Q_Init_DataFlow, Iterate_Backward, Equation_Backward_Or, final};
+    eqn.B = eqn.V = {LiveVar_Q_Init_DataFlow, Iterate_Backward, Equation_Backward_Or, nullptr};
     if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) return 1;
-    if (minfo->mb->exception_table_length != 0 || minfo->n_jsr_entry > 0)
+    uint32_t *live = wmem_new<uint32_t>(minfo->wsid_local, bit_words(eqn.nbits));
+    if (minfo->mb->exception_table_length != 0 || minfo->n_jsr_entry > 0) {
         livevar_handler_prepass(minfo, dfq, flow, count, &eqn);
-    else
+    } else {
         dfq->handler_live = dfq->jsr_live = new_set(minfo->wsid_local, eqn.nbits);
+        if (minfo->n_loops == 0 && walk_once(minfo, dfq, flow, live, walk)) return 0;
+    }
     Init_DataFlow_BV(minfo, dfq, flow, count, &eqn);
     Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
     Solve_DataFlow_BV(minfo, dfq, flow, count, &eqn);
     Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
-    Final_DataFlow_BV(minfo, dfq, flow, count, &eqn);
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        std::copy_n(set_of(flow[id_bbattr(bb)].out, eqn.nbits), bit_words(eqn.nbits), live);
+        walk(minfo, dfq, bb, live);
+    }
     return 0;
 }
 
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq) {
     jit_assert(!Is_no_livevar_minfo(minfo));
-    if (solve_live_locals(minfo, dfq, LiveVar_Q_Final_DataFlow)) {
+    if (walk_live_locals(minfo, dfq, note_last_uses)) {
         minfo->method_attrib |= MATTR_NO_LIVEVAR;
         return 1;
     }

@@ -116,7 +116,6 @@ struct dfq_attr {
 enum DfqFlags : uint32_t {
     DFQ_FIRST_ROUNDS = 0x0004,
     DFQ_CFG_CHANGED = 0x0040,  // the driver rebuilds the depth-first list
-    DFQ_CLASSVAR = 0x0800,     // copy propagation: class variables are worth a pass
     DFQ_COMMONED = 0x1000,     // copy propagation must run again
     DFQ_DEAD_STORES = 0x2000,  // dead stores must be removed again
     DFQ_NULLCHECKS = 0x4000,   // null checks are worth a pass

@@ -83,6 +83,12 @@ constexpr int16_t NO_EXPR = -1;
 constexpr int16_t found_local(int local) { return local < INT16_MAX ? -2 - local : NO_EXPR; }
 constexpr int local_found(int16_t found) { return found < NO_EXPR ? -2 - found : -1; }
 
+// The expressions whose value an operation changes.
+struct Changes {
+    ExprSet before;     // ... its own result is computed
+    ExprSet by_result;  // when it writes that
+};
+
 struct Commoning {
     methodinformation *minfo;
     int n_order;
@@ -98,6 +104,7 @@ struct Commoning {
     int32_t *first_op;
     int16_t *found;  // its entry or NO_EXPR; of a NULLCHECK `found_local`, if it checks a method's local
     CommonAction *actions;
+    Changes *changes;  // since placement.cpp
 
     // ---- by expression of the run
     int n_exprtable;
@@ -120,8 +127,7 @@ struct Commoning {
 // ---- expressions.cpp
 // Finds the expressions and chooses those of the run. Gives their number.
 int create_exprtable(Commoning &g);
-ExprSet changed_before(const Commoning &g, const cattr *c);  // ... its own result is computed
-ExprSet changed_by_result(const Commoning &g, const cattr *c);
+Changes changes_of(const Commoning &g, const cattr *c);
 ExprSet barred_by(const Commoning &g, const cattr *c, int checked_local);  // must not be moved above it
 void print_exprtable_entry(const Commoning &g, const exprtable_entry &entry);
 

@@ -39,6 +39,7 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq) {
     std::fill(std::begin(g.buckets), std::end(g.buckets), NO_EXPR);
     g.found = wmem_new<int16_t>(pool, n_ops + 1);
     g.actions = wmem_new<CommonAction>(pool, n_ops + 1);
+    g.changes = wmem_new<Changes>(pool, n_ops + 1);
     g.crosses = wmem_new<uint8_t>(pool, g.n_slots + 1);
     g.uses_of = wmem_new<ExprSet>(pool, minfo->nlocals + 1);
     if (create_exprtable(g) == 0) return 0;

@@ -386,9 +386,26 @@ void choose_exprs(Commoning &g) {
     g.n_exprtable = n;
 }
 
+// Whether two operations, or one in a loop, compute what is worth keeping. Most small methods have none.
+bool has_prospects(const Commoning &g) {
+    constexpr uint32_t VALUES = P_FOLDS | P_READS_FIELDS | P_READS_STATICS | P_READS_ELEMENTS | P_INDEXES |
+                                P_CHANGES_FIELDS | P_CHANGES_STATICS;
+    int n = g.minfo->n_loops > 0;
+    for (const bbattribute *bb : reachable_blocks(g.minfo))
+        for (const cattr *c : operations(bb)) {
+            const Opcode opc = Get_OPC(c);
+            if (!does(c, VALUES) || does(c, P_CALLS | P_ENDS_BLOCK) || opc == OPC_IGETFIELD ||
+                opc == OPC_IPUTFIELD || opc == OPC_IGETSTATIC || opc == OPC_IPUTSTATIC)
+                continue;
+            if (++n > 1) return true;
+        }
+    return false;
+}
+
 }  // namespace
 
 int create_exprtable(Commoning &g) {
+    if (!has_prospects(g)) return 0;
     wpc *pool = g.minfo->wsid_local;
     const Walk walk{g, wmem_new<Value>(pool, g.n_slots + 1), wmem_new<uint8_t>(pool, g.n_slots + 1)};
     for (int i = 0; i < g.n_order; ++i) {
@@ -404,21 +421,16 @@ int create_exprtable(Commoning &g) {
     return g.n_exprtable;
 }
 
-ExprSet changed_before(const Commoning &g, const cattr *c) {
-    if (forgets_all(c)) return ~ExprSet{0};
-    const int changed = memory_changed(c);
-    ExprSet set = 0;
-    if (changed)
+Changes changes_of(const Commoning &g, const cattr *c) {
+    Changes changes{};
+    if (forgets_all(c))
+        changes.before = ~ExprSet{0};
+    else if (const int changed = memory_changed(c))
         for (int i : exprs(g.loads))
-            if (is_changed(g, c, changed, *g.chosen[i])) set |= expr_bit(i);
-    return set;
-}
-
-ExprSet changed_by_result(const Commoning &g, const cattr *c) {
+            if (is_changed(g, c, changed, *g.chosen[i])) changes.before |= expr_bit(i);
     const LocalWords words = words_of(dest_cattr(c));
-    ExprSet set = 0;
-    for (int i = words.first; i < words.end(); ++i) set |= g.uses_of[i];
-    return set;
+    for (int i = words.first; i < words.end(); ++i) changes.by_result |= g.uses_of[i];
+    return changes;
 }
 
 // Loads must not fault, nor read what a check has not passed yet.

@@ -44,20 +44,19 @@ void find_local_sets(Commoning &g, const bbattribute *bb) {
     for (int i = 0; i < bb->n_code; ++i) {
         const cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
-        const ExprSet before = changed_before(g, c);
-        d.kill |= before;
-        d.x_comp &= ~before;
-        d.barred |= before | barred_by(g, c, local_found(found[i]));
+        const Changes changes = g.changes[g.first_op[bb->bb_id] + i] = changes_of(g, c);
+        d.kill |= changes.before;
+        d.x_comp &= ~changes.before;
+        d.barred |= changes.before | barred_by(g, c, local_found(found[i]));
         if (const exprtable_entry *e = g.entry_at(bb->bb_id, i); e && e->bit >= 0) {
             const ExprSet set = expr_bit(e->bit);
             d.n_comp |= set & ~d.kill;
             d.n_early |= set & ~d.barred;
             d.x_comp |= set;
         }
-        const ExprSet after = changed_by_result(g, c);
-        d.kill |= after;
-        d.x_comp &= ~after;
-        d.barred |= after;
+        d.kill |= changes.by_result;
+        d.x_comp &= ~changes.by_result;
+        d.barred |= changes.by_result;
     }
 }
 

@@ -22,9 +22,14 @@ struct Rewrite {
     const bbattribute *bb;
     int16_t const *found;
     CommonAction *actions;
+    const Changes *changes;
 
     Rewrite(Commoning &g, const bbattribute *bb)
-        : g(g), bb(bb), found(g.found + g.first_op[bb->bb_id]), actions(g.actions + g.first_op[bb->bb_id]) {}
+        : g(g),
+          bb(bb),
+          found(g.found + g.first_op[bb->bb_id]),
+          actions(g.actions + g.first_op[bb->bb_id]),
+          changes(g.changes + g.first_op[bb->bb_id]) {}
 
     df_data &sets() const { return g.blocks[bb->bb_id]; }
     bool is_gone(int i) const { return Get_REMOVED(bb->code[i]) || actions[i] == ACTION_DROP; }
@@ -43,10 +48,10 @@ struct Rewrite {
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
-            at_hand &= ~changed_before(g, c);
+            at_hand &= ~changes[i].before;
             visit(i, at_hand);
             if (const exprtable_entry *e = expr_at(i)) at_hand |= expr_bit(e->bit);
-            at_hand &= ~changed_by_result(g, c);
+            at_hand &= ~changes[i].by_result;
         }
     }
 
@@ -122,9 +127,9 @@ struct Rewrite {
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
-            from_entry &= ~changed_before(g, c);
+            from_entry &= ~changes[i].before;
             if (actions[i] == ACTION_USE) sets().n_need |= from_entry & expr_bit(expr_at(i)->bit);
-            from_entry &= ~changed_by_result(g, c);
+            from_entry &= ~changes[i].by_result;
         }
     }
 
@@ -136,18 +141,16 @@ struct Rewrite {
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
-            const ExprSet before = changed_before(g, c);
-            computed &= ~before;
-            at_end &= ~before;
+            computed &= ~changes[i].before;
+            at_end &= ~changes[i].before;
             if (const exprtable_entry *e = expr_at(i)) {
                 const ExprSet set = expr_bit(e->bit);
                 if (actions[i] == ACTION_USE && computed & set) actions[last[e->bit]] = ACTION_CACHE;
                 if (actions[i] == ACTION_NONE) last[e->bit] = i, computed |= set;
                 at_end |= set;
             }
-            const ExprSet after = changed_by_result(g, c);
-            computed &= ~after;
-            at_end &= ~after;
+            computed &= ~changes[i].by_result;
+            at_end &= ~changes[i].by_result;
         }
         for (int e : exprs(computed & sets().x_need)) actions[last[e]] = ACTION_CACHE;
         return sets().OPT & sets().x_need & ~at_end;
