@@ -102,6 +102,8 @@ enum BbAttr2 : uint32_t {
     BBATTR2_CALLS = 0x20,       // holds an operation that calls out
     BBATTR2_RARE_PATH = 0x40,   // laid out behind the others
     BBATTR2_NOT_TAKEN = 0x80,   // the machine marked its branch as not taken
+    BBATTR2_NO_FRAME = 0x100,   // the method's frame is built only behind it
+    BBATTR2_BUILDS_FRAME = 0x200,
 };
 
 // What says that a block lies in a loop, or where in it.

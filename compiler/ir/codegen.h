@@ -292,6 +292,10 @@ struct instgenattribute_md {
     bool treg_first;             // search order: volatile registers first
 
     int16_t current_sp_offset;  // esp less its value at method entry; at most 4
+
+    bool frame_is_late;    // blocks build it, not the prologue: x86/late_frame.cpp
+    bool without_frame;    // the code at CP runs before it is built
+    bool frame_is_missed;  // such code has used more than it may
 };
 
 struct local_spill {

@@ -254,7 +254,7 @@ uint32_t packed_site(const void *return_address, const committed_code *code) {
 
 void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
     uint32_t distance = walk.code->frame_info & FRAME_SAVE_AREA;
-    if (!distance) return;
+    if (!distance || walk.bottom == walk.top) return;  // the method has not built its frame yet
     restore_csr_to_context(reinterpret_cast<const uint32_t *>(walk.bottom - distance), walk.code->frame_info,
                            context);
 }

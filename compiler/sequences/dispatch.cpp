@@ -576,6 +576,7 @@ void begin_block(inst_attr *ia, const bbattribute *bb) {
         continue_at_sp_offset(ia, bb->initial_sp_offset);
     enter_scope(ia, bb->scope);
     BB_reg_initialize(ia, bb->bb_id);
+    if (bb->attr2 & BBATTR2_BUILDS_FRAME) gen_frame(ia);
     if ((bb->attr & BBATTR_SET_TRY_REGION_NO) && ia->mb->exception_table_length)
         gen_init_try_region(ia, bb->try_region_no);
     if (stops_at(ia, bb->bb_id)) gen_debug_stop(ia);
@@ -584,6 +585,7 @@ void begin_block(inst_attr *ia, const bbattribute *bb) {
 
 void emit_block(inst_attr *ia, bbattribute *bb, int next) {
     const uint8_t *const start = ia->CP;
+    const CodeOfBlock here(ia, bb->bb_id);
     begin_block(ia, bb);
     const cattr *last = nullptr;
     for (ia->codeattr_idx = 0; ia->codeattr_idx < bb->n_code; ++ia->codeattr_idx) {

@@ -128,7 +128,9 @@ uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
 
     gen_prologue(ia, glue_size);
     prepare_reg_alloc(ia);
-    for (int i = 0; i < nbb_minfo(minfo); ++i) ia->BB_tbl[i]->initial_sp_offset = current_sp_offset_ia_md(ia);
+    for (bbattribute *bb : reachable_blocks(minfo))
+        bb->initial_sp_offset =
+            bb->attr2 & (BBATTR2_NO_FRAME | BBATTR2_BUILDS_FRAME) ? 0 : -get_frame_size(ia);
     jit_assert(minfo->dfs_list[0] == 0 && minfo->dfs_list[1] == 1 &&
                minfo->dfs_list[minfo->n_dfs_list - 1] == nbb_minfo(minfo) - 1);
     emit_blocks(ia, minfo->dfs_list + 1, minfo->n_dfs_list - 2);
@@ -204,8 +206,10 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     int glue_size = 0;
     {
         PassPool pool(minfo);
+        choose_place_of_frame(ia);
         JITGenNativeCode_core(ia, 1, &glue_size);
     }
+    if (ia->md.frame_is_missed) build_frame_at_entry(ia);
     const int size = ia->byte_count + ia->out_of_line_bytes;
     decide_jump_sizes(ia);
     assign_spill_slots(ia);
@@ -221,6 +225,7 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     uint8_t *const end = ia->CP;
     if (end - start > size) code_outgrew_its_block(ia, size, end - start);
     jit_assert((ia->md.USE_REGS & CALLEE_SAVED_REGS & ~ia->md.callee_saved) == 0);
+    jit_assert(!ia->md.frame_is_missed);
     patch_jumps(ia);
 
     // A call of the method may be patched over its first bytes.

@@ -41,6 +41,7 @@ void gen_edge_stubs(inst_attr *ia) {
         ia->current_bb = stub.from;
         continue_at_sp_offset(ia, stub.sp_offset);
         restore_register_info(ia, stub.state);
+        const CodeOfBlock here(ia, stub.from);
         gen_go_on_in_bb(ia, stub.to, -1);
     }
     ia->current_bb = 0;

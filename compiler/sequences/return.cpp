@@ -14,8 +14,10 @@ static void gen_epilogue(inst_attr *ia, char returned) {
     UnscheduledCode here(ia);
     if (ia->mb->exception_table_length) gen_sehr_unlink(ia);
     if (ia->mb->fb.access & ACC_SYNCHRONIZED) monitorExit(ia, returned);
-    gen_restore_csr(ia);
-    gen_frame_release(ia);
+    if (ia->pass == 1 || !ia->md.without_frame) {
+        gen_restore_csr(ia);
+        gen_frame_release(ia);
+    }
     _gen_ret(ia);
 }
 

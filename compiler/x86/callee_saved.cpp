@@ -80,14 +80,36 @@ static void for_each_saved(inst_attr *ia, Move move) {
     }
 }
 
+// Nothing else lies between them and the return address, so that pushes and pops reach them.
+static bool are_at_top(const inst_attr *ia) {
+    return ia->pass == 2 && getFrameSizeWithoutLocals(ia) == 4 * ia->md.n_callee_saved;
+}
+
+// Leaves esp where the frame ends.
 void gen_save_csr(inst_attr *ia) {
-    for_each_saved(ia, [&](int disp, int reg) { _gen_move_mm_gr(ia, ESP, 0, 0, disp, reg, SZ_DWORD); });
+    const int size = get_frame_size(ia);
+    if (are_at_top(ia)) {
+        for (int i = N_CALLEE_SAVED - 1; i >= 0; --i)
+            if (ia->md.callee_saved & reg_mask(CSR_ORDER[i])) _gen_push_gr(ia, CSR_ORDER[i] | REG_UNTRACKED);
+        const int left = size - 4 * ia->md.n_callee_saved;
+        if (left) _gen_ARITHMETIC_gr_i4(ia, gen_sub, ESP, left, SZ_DWORD);
+    } else {
+        _gen_ARITHMETIC_gr_i4(ia, gen_sub, ESP, size, SZ_DWORD);
+        for_each_saved(ia, [&](int disp, int reg) { _gen_move_mm_gr(ia, ESP, 0, 0, disp, reg, SZ_DWORD); });
+    }
     if (ia->pass == 1) return;
     if (compile_frame *frame = current_compile_frame())
         frame->frame_info = getFrameSizeWithoutLocals(ia) | ia->md.callee_saved << 24;
 }
 
 void gen_restore_csr(inst_attr *ia) {
+    if (are_at_top(ia)) {
+        const int above = -current_sp_offset_ia_md(ia) - 4 * ia->md.n_callee_saved;
+        if (above && ia->md.n_callee_saved) _gen_ARITHMETIC_gr_i4(ia, gen_add, ESP, above, SZ_DWORD);
+        for (Reg reg : CSR_ORDER)
+            if (ia->md.callee_saved & reg_mask(reg)) _gen_pop_gr(ia, reg | REG_UNTRACKED);
+        return;
+    }
     for_each_saved(
         ia, [&](int disp, int reg) { _gen_move_gr_mem(ia, reg, ESP, 0, 0, disp, SZ_DWORD, SEG_NONE); });
 }

@@ -9,6 +9,9 @@
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "x86/instruction.h"
+#include "x86/sp_map.h"
+
+constexpr int LONGEST_RELEASE = 6;  // add esp, imm32
 
 // ================ Size
 
@@ -85,6 +88,13 @@ void gen_prologue(inst_attr *ia, int *glue_size) {
     const int length = gen_invoker_entry_glue(ia, *glue_size);
     if (*glue_size == 0) *glue_size = length;
     gen_backpatch_entry(ia);
+    if (ia->pass == 1 || !ia->md.frame_is_late) gen_frame(ia);
+    if (ia->md.frame_is_late) continue_at_sp_offset(ia, 0);
+}
+
+// ================ Frame
+
+void gen_frame(inst_attr *ia) {
     gen_frame_allocate(ia);
     // Touches the stack ahead, while a fault can still be reported. Who calls nobody lives on what its caller
     // touched. The zone without access is wider than what a small frame leaves out.
@@ -93,8 +103,6 @@ void gen_prologue(inst_attr *ia, int *glue_size) {
         _gen_cmp_gr_mm(ia, ESP | REG_UNTRACKED, ESP, -0x1000 * page);
     if (ia->mb->fb.access & ACC_SYNCHRONIZED) monitorEnter(ia);
 }
-
-// ================ Frame
 
 static void link_registration(inst_attr *ia) {
     const int D = -current_sp_offset_ia_md(ia);
@@ -147,7 +155,6 @@ int gen_frame_allocate(inst_attr *ia) {
                       fixed_part_name(getFrameSizeWithoutLocals(ia)), 4 * (n_frame_locals(ia) - args_size));
 
     if (size) {
-        _gen_ARITHMETIC_gr_i4(ia, gen_sub, ESP, size, SZ_DWORD);
         gen_save_csr(ia);
         if (ia->mb->exception_table_length) link_registration(ia);
     }
@@ -158,6 +165,7 @@ int gen_frame_allocate(inst_attr *ia) {
 }
 
 void gen_frame_release(inst_attr *ia) {
+    if (ia->pass == 1 && ia->md.without_frame) count_bytes(ia, LONGEST_RELEASE);
     const int to_release = -current_sp_offset_ia_md(ia);  // with everything pushed since
     if (to_release == 0) {
         print_codefile_ia(ia, "esp==ebp\n");

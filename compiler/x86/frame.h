@@ -29,6 +29,26 @@ void gen_frame_release(inst_attr *ia);
 
 void gen_save_csr(inst_attr *ia);
 
+// ---- A frame that is built later than at the entry, where some path returns without one: late_frame.cpp
+void choose_place_of_frame(inst_attr *ia);  // before the first pass
+void build_frame_at_entry(inst_attr *ia);   // between the passes: it was missed
+void gen_frame(inst_attr *ia);              // frame and stack probes, at the entry or in the blocks chosen
+// In the first pass, for an access to the frame from code that runs without one: the longest displacement,
+// which it needs should the frame stand before after all.
+void miss_frame(inst_attr *ia, bool is_argument);
+// While code of the block is emitted.
+class CodeOfBlock {
+  public:
+    CodeOfBlock(inst_attr *ia, int bb);
+    ~CodeOfBlock();
+    CodeOfBlock(const CodeOfBlock &) = delete;
+    CodeOfBlock &operator=(const CodeOfBlock &) = delete;
+
+  private:
+    inst_attr *ia;
+    uint8_t used_before;
+};
+
 // ---- Monitor of a synchronized method
 void monitorEnter(inst_attr *ia);
 void monitorExit(inst_attr *ia, char returned);  // 'V', 'I' (references too), 'J', 'D' (float too)

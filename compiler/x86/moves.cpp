@@ -25,6 +25,7 @@ static void count_use(inst_attr *ia, int local) {
 int local_index_to_c_ofst(inst_attr *ia, int local, bool is_two_word) {
     jit_assert(0 <= local && local + is_two_word < ia->minfo->nlocals);
     const int args_size = ia->minfo->args_size, size = is_two_word ? 8 : 4;
+    if (ia->md.without_frame) miss_frame(ia, local < args_size);
     if (local < args_size) return 4 * (args_size - local) + 4 - size;
     int index = local;
     if (ia->pass == 1) {
@@ -37,7 +38,7 @@ int local_index_to_c_ofst(inst_attr *ia, int local, bool is_two_word) {
 }
 
 int stack_index_to_c_ofst(const inst_attr *ia, int slot, bool is_two_word) {
-    jit_assert(0 <= slot);
+    jit_assert(0 <= slot && !ia->md.without_frame);
     return -get_frame_size(ia) - 4 * slot - (is_two_word ? 8 : 4);
 }
 

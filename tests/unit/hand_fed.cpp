@@ -70,7 +70,10 @@ static void *generate(codegen_context &c, methodblock *mb, int frame_size, uint8
         if (pass == 2) {
             const uint8_t *body = start + glue_size + BACKPATCH_ENTRY_SIZE;
             CHECK(uintptr_t(body) % METHOD_ALIGNMENT == 0);
-            CHECK(body[0] == (frame_size ? frame_size > 127 ? 0x81 : 0x83 : 0x3B));  // sub esp, or the probe
+            const bool is_push = (body[0] & 0xF8) == 0x50;
+            CHECK(saved ? is_push
+                        : body[0] ==
+                              (frame_size ? frame_size > 127 ? 0x81 : 0x83 : 0x3B));  // sub esp, or the probe
         }
         emit_max(ia, n_locals);
         CHECK(ia->md.current_sp_offset == 0);

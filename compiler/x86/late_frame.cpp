@@ -1,0 +1,144 @@
+// Methods that return early on some path build their frame where the other paths begin.
+//
+// The blocks from the entry on that neither call nor compute with floating point run *without a frame*: esp
+// stands at the return address, and they keep to the registers that a caller expects to lose. All ways from
+// them to the others lead through blocks that *build the frame* and that nothing else leads to. What is
+// reached so never comes back, so each place of the code knows where esp stands.
+//
+// Whether the registers suffice shows only in the first pass of code generation, which therefore counts both:
+// the frame at the method's entry and the late one. If a block has wanted more, the second pass builds the
+// frame at the entry.
+
+#include <utility>
+
+#include "ir/effects.h"
+#include "x86/frame.h"
+#include "x86/instruction.h"
+
+namespace {
+
+constexpr int MOST_FRAMES = 3;  // places that build one
+
+// Neither the runtime nor anything that may wait for the machine is called from here.
+bool does_without_frame(cattr *c) {
+    bool is_light =
+        !Is_call_cattr(c) && !Is_UnResolve(c) && !Is_athrow_cattr(c) && !is_fp_type(GET_TYPE_DEST(c));
+    for_each_source(c, [&](const dunit *source) { is_light &= !is_fp_type(Get_type_dunit(source)); });
+    return is_light;
+}
+
+bool is_light(const bbattribute *bb) {
+    if (Is_inloop_bbattr(bb) || bb->n_code == 0 || bb->attr & BBATTR_HANDLER_ENTRY) return false;
+    for (cattr *c : operations(bb))
+        if (!does_without_frame(c)) return false;
+    return true;
+}
+
+bool returns(const bbattribute *bb) {
+    const cattr *last = nullptr;
+    for (const cattr *c : operations(bb)) last = c;
+    return last && Is_return_cattr(last);
+}
+
+bool is_frameless(const bbattribute *bb) { return bb->attr2 & BBATTR2_NO_FRAME; }
+
+// Marks the light blocks that the entry reaches through such alone, and says whether one of them returns.
+bool spread_from_entry(methodinformation *minfo) {
+    int *const work = wmem_new<int>(minfo->wsid_local, nbb_minfo(minfo));
+    int n = 0;
+    for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = false;  // whether it is on the list
+    bool some_return = false;
+    const auto add = [&](int i) {
+        bbattribute *bb = a_bb_minfo(minfo, i);
+        if (!std::exchange(bb->pass_word[0], true)) work[n++] = i;
+    };
+    for (add(1); n > 0;) {
+        bbattribute *bb = a_bb_minfo(minfo, work[--n]);
+        if (!is_light(bb)) continue;
+        bb->attr2 |= BBATTR2_NO_FRAME;
+        if (returns(bb))
+            some_return = true;
+        else
+            for (int i = 0; i < nfwd_bbattr(bb); ++i) add(a_fwd_bbattr(bb, i));
+    }
+    return some_return;
+}
+
+// Where a block with a frame is reached from both sides, the frame has to stand before. True: some block has
+// changed sides.
+bool settle(methodinformation *minfo) {
+    enum : uintptr_t { REACHED_WITHOUT_FRAME, REACHED_WITH_FRAME };
+    for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = REACHED_WITHOUT_FRAME;
+    for (const bbattribute *bb : reachable_blocks(minfo))
+        for (int i = 0; !is_frameless(bb) && i < nfwd_bbattr(bb); ++i)
+            a_bb_minfo(minfo, a_fwd_bbattr(bb, i))->pass_word[0] = REACHED_WITH_FRAME;
+    bool changed = false;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        if (!is_frameless(bb)) continue;
+        bool fits = bb->pass_word[0] == REACHED_WITHOUT_FRAME, leads_to_return = returns(bb);
+        for (int i = 0; !returns(bb) && i < nfwd_bbattr(bb); ++i) {
+            const bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, i));
+            leads_to_return |= is_frameless(next);
+            // A loop chooses registers for all its rounds, lasting ones too.
+            fits &= is_frameless(next) ||
+                    (next->pass_word[0] == REACHED_WITHOUT_FRAME && !Is_inloop_bbattr(next));
+        }
+        if (fits && leads_to_return) continue;
+        bb->attr2 &= ~BBATTR2_NO_FRAME;
+        changed = true;
+    }
+    return changed;
+}
+
+// Gives their number.
+int mark_where_frame_begins(methodinformation *minfo) {
+    int n = 0;
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        for (int i = 0; is_frameless(bb) && !returns(bb) && i < nfwd_bbattr(bb); ++i) {
+            bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, i));
+            if (next->attr2 & (BBATTR2_NO_FRAME | BBATTR2_BUILDS_FRAME)) continue;
+            next->attr2 |= BBATTR2_BUILDS_FRAME;
+            ++n;
+        }
+    }
+    return n;
+}
+
+}  // namespace
+
+void build_frame_at_entry(inst_attr *ia) {
+    for (bbattribute *bb : reachable_blocks(ia->minfo))
+        bb->attr2 &= ~(BBATTR2_NO_FRAME | BBATTR2_BUILDS_FRAME);
+    ia->md.frame_is_late = ia->md.frame_is_missed = false;
+}
+
+void choose_place_of_frame(inst_attr *ia) {
+    methodinformation *minfo = ia->minfo;
+    if (is_set(minfo, B_NSHRINKWRAP) || ia->mb->exception_table_length ||
+        ia->mb->fb.access & ACC_SYNCHRONIZED || njsr_minfo(minfo) || !is_light(ia->BB_tbl[1]))
+        return;
+    int n_frames = 0;
+    if (spread_from_entry(minfo)) {
+        while (settle(minfo)) continue;
+        n_frames = mark_where_frame_begins(minfo);
+    }
+    ia->md.frame_is_late = 0 < n_frames && n_frames <= MOST_FRAMES;
+    if (!ia->md.frame_is_late) build_frame_at_entry(ia);
+}
+
+void miss_frame(inst_attr *ia, bool is_argument) {
+    ia->md.frame_is_missed |= !is_argument;
+    if (ia->pass == 1) count_bytes(ia, 4);
+}
+
+CodeOfBlock::CodeOfBlock(inst_attr *a, int bb) : ia(a), used_before(a->md.USE_REGS) {
+    ia->md.without_frame = is_frameless(ia->BB_tbl[bb]);
+    if (ia->md.without_frame) ia->md.USE_REGS = 0;
+}
+
+CodeOfBlock::~CodeOfBlock() {
+    if (!ia->md.without_frame) return;
+    ia->md.frame_is_missed |= (ia->md.USE_REGS & CALLEE_SAVED_REGS) != 0;
+    ia->md.USE_REGS |= used_before;
+    ia->md.without_frame = false;
+}
