@@ -1,9 +1,10 @@
 // run:
 // run: VORL_COMPILEOPT=NQCOMMONING
 // run: VORL_COMPILEOPT=NQNULLCHECK
-// Values that look as if they were at hand: something in between has changed them, or would have thrown first.
+// Values that look as if they were at hand: something in between has changed them, or would have thrown first. Fields
+// are longs and references, since ints are read again wherever they are needed.
 public class CommonValues {
-    int x, y;
+    long x, y;
     long wide;
     double real;
     byte small;
@@ -11,17 +12,17 @@ public class CommonValues {
     int[] a = {3, 1, 4, 1, 5, 9, 2, 6}, b = a;
     int[][] rows = {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}};
     CommonValues next;
-    static int count;
+    static long count;
     static CommonValues only = new CommonValues();
 
     void bump() { x++; }
     static void count() { count++; }
 
     // Two names for one thing
-    static int twoLocals(CommonValues p, CommonValues q) {
-        int first = p.x;
+    static long twoLocals(CommonValues p, CommonValues q) {
+        long first = p.x;
         q.x = first + 1;
-        int second = p.x;
+        long second = p.x;
         p.x = 10;
         q.y = 3;
         return first + 10 * second + 100 * q.x + 1000 * p.x;
@@ -38,14 +39,14 @@ public class CommonValues {
         rows[i + 1][1] = 50;
         return first + 10 * second + 100 * rows[i][1];
     }
-    static int byCall(CommonValues p) {
-        int first = p.x + count;
+    static long byCall(CommonValues p) {
+        long first = p.x + count;
         p.bump();
         count();
         return 100 * first + p.x + count;
     }
-    int ofLock() {
-        int first = shared + x;
+    long ofLock() {
+        long first = shared + x;
         synchronized (this) {
             x = first + 1;
         }
@@ -64,17 +65,17 @@ public class CommonValues {
         f[0] = (float) d;
         return f[0] == d;
     }
-    int stored(int v) {
+    long stored(int v) {
         x = v;
         if (x > 3) y = x;
         else y = -x;
-        a[1] = y;
+        a[1] = (int) y;
         return a[1] + x + y;
     }
 
     // The local changes, not the memory
-    int moved(int i) {
-        int sum = a[i] * a[i + 1];
+    long moved(int i) {
+        long sum = a[i] * a[i + 1];
         i++;
         sum += a[i] * a[i + 1];
         CommonValues p = this;
@@ -101,8 +102,8 @@ public class CommonValues {
         else count++;
         return r + u * v + u % 7;
     }
-    int loops(int n) {
-        int sum = 0;
+    long loops(int n) {
+        long sum = 0;
         do {
             sum += x * 31 + a[2];
             if (n == 5) x++;
@@ -112,8 +113,8 @@ public class CommonValues {
     }
 
     // Exceptions come when they would
-    static int late(CommonValues p, int n) {
-        int sum = 0;
+    static long late(CommonValues p, int n) {
+        long sum = 0;
         try {
             for (int i = 0; i < 3; i++) {
                 sum++;
@@ -130,7 +131,7 @@ public class CommonValues {
         try {
             int first = a[i];
             count++;
-            int second = p.x;
+            long second = p.x;
             count += 100;
             first = a[i + 1];
             count += 10000;
@@ -152,7 +153,7 @@ public class CommonValues {
         }
         return state;
     }
-    static int castFirst(Object o, boolean p) {
+    static long castFirst(Object o, boolean p) {
         if (p) count++;
         try {
             return ((CommonValues) o).x + ((CommonValues) o).next.x;
@@ -179,8 +180,8 @@ public class CommonValues {
     }
 
     // Loops that wait for another thread
-    static boolean done;
-    boolean ready;
+    static Object done;
+    Object ready;
     static final int WAITS = 6;
     static int ended;
 
@@ -188,29 +189,29 @@ public class CommonValues {
         int n = 0;
         switch (how) {
             case 0:
-                while (!done) n++;
+                while (done == null) n++;
                 break;
             case 1:
-                if (!ready)
-                    while (!ready) n++;
+                if (ready == null)
+                    while (ready == null) n++;
                 break;
             case 2:
                 do n++;
-                while (!ready);
+                while (ready == null);
                 break;
             case 3:
                 for (;;) {
-                    for (int i = 0; i < 3; i++) n += ready ? 1 : 2;
-                    if (ready) break;
+                    for (int i = 0; i < 3; i++) n += ready != null ? 1 : 2;
+                    if (ready != null) break;
                 }
                 break;
             case 4:
-                boolean[] flags = {ready};
-                for (int i = 0; !ready || i < 0; i ^= 1) n += flags[0] ? 1 : 2;
+                Object[] flags = {ready};
+                for (int i = 0; ready == null || i < 0; i ^= 1) n += flags[0] != null ? 1 : 2;
                 break;
             default:
                 CommonValues p = this;
-                while (!p.ready) p = p.next == null ? this : this;
+                while (p.ready == null) p = p.next == null ? this : this;
         }
         synchronized (lock) {
             ended++;
@@ -229,7 +230,7 @@ public class CommonValues {
             threads[i].start();
         }
         Thread.sleep(300);
-        done = all.ready = true;
+        done = all.ready = lock;
         for (int i = 0; i < WAITS; i++) threads[i].join();
         System.out.println("ended " + ended);
     }

@@ -9,7 +9,7 @@ public class Fields implements Runnable {
     int[] a = new int[5];
     static Fields shared = new Fields();
     static long total;
-    volatile int ticks;
+    int ticks;
 
     static int throwsHalfWay(Fields f, int n) {
         try {

@@ -3,13 +3,17 @@
 // run: DISABLE_ARRAYCHECK=1
 // run: DISABLE_TYPEFLOW=1
 // run: DISABLE_CLASSFLOW=1
+// run: VORL_COMPILEOPT=NCHA
 // Checks and branches that look as if their outcome were certain. Each method is compiled at its first call, and prints
 // what it gives for arguments around the places where it changes.
 public class KnownValues {
     static int calls;
     int v;
     KnownValues next;
-    KnownValues(int v) { this.v = v; }
+    KnownValues(int v) {
+        while (v < -1000) v++;  // no constructor with a loop is inlined, so what it makes stays in sight
+        this.v = v;
+    }
 
     static void call() { calls++; }
 
@@ -139,6 +143,8 @@ public class KnownValues {
             if (n > 50) w += 10;
             if (h < 0) w += 100;
             if (i + 1 < i) w += 1000;
+            if (Math.max(i & 7, 3) > 3) w += 10000;
+            if (Math.min(i & 7, 3) < 3) w += 100000;
         }
         return w;
     }
@@ -195,6 +201,40 @@ public class KnownValues {
         return s + a[i];
     }
 
+    // ---- Classes. With NCHA an inlined body is entered by a test of the receiver's method.
+    int kind(int i) { return v + 10 * i + calls; }
+    static class Other extends KnownValues {
+        Other(int v) { super(v); }
+        int kind(int i) { return 1000 + v - i; }
+    }
+    static class Heir extends KnownValues {
+        Heir(int v) { super(v); }
+    }
+    static int knownClasses(int n) {
+        int s = 0;
+        for (int i = 0; i < n; i++) {
+            KnownValues own = new KnownValues(i), other = new Other(i), heir = new Heir(i);
+            s = 3 * s + own.kind(1);
+            s = 3 * s + other.kind(2);
+            s = 3 * s + heir.kind(3);
+        }
+        return s;
+    }
+    static int classByPath(KnownValues given, int n) {
+        int s = 0;
+        for (int i = 0; i < n; i++) {
+            KnownValues x = new KnownValues(i), y = null;
+            if (i % 3 == 1) x = new Other(i);
+            s = 3 * s + x.kind(1);
+            if (i != 5) y = new Other(2);
+            s = 3 * s + y.kind(2);
+            KnownValues z = given;
+            if (i == 1) z = new KnownValues(3);
+            s = 3 * s + z.kind(3);
+        }
+        return s;
+    }
+
     // ---- Arrays of which only some are copied in line
     static int copyEither(boolean ints, int n) {
         Object from, to;
@@ -204,6 +244,14 @@ public class KnownValues {
         } else {
             from = "byte array".getBytes();
             to = new byte[10];
+        }
+        System.arraycopy(from, 1, to, 2, n);
+        return ints ? ((int[]) to)[4] : ((byte[]) to)[4];
+    }
+    static int copyGiven(Object from, Object to, boolean ints, int n) {
+        if (ints) {
+            from = upTo(9);
+            to = new int[9];
         }
         System.arraycopy(from, 1, to, 2, n);
         return ints ? ((int[]) to)[4] : ((byte[]) to)[4];
@@ -298,10 +346,15 @@ public class KnownValues {
         print("chosen, large", new Case() { public int run(int i) { return chosen(i, a); } }, 99, 101);
         print("ints copied", new Case() { public int run(int i) { return copyEither(true, i); } }, -1, 9);
         print("bytes copied", new Case() { public int run(int i) { return copyEither(false, i); } }, -1, 10);
+        print("given or made", new Case() { public int run(int i) {
+            return copyGiven("byte array".getBytes(), new byte[10], i % 2 == 0, i);
+        } }, 0, 9);
         print("copied when caught", new Case() { public int run(int i) { return copyInHandler(i); } }, 2, 6);
         print("copied in turn", new Case() { public int run(int i) { return copyOneAfterTheOther(i); } }, -1, 10);
         print("stopped", new Case() { public int run(int i) { return untilStopped(i == 0 ? null : new KnownValues(i)); } }, 0, 4);
         print("list", new Case() { public int run(int i) { return list(i); } }, 0, 6);
+        print("known classes", new Case() { public int run(int i) { return knownClasses(i); } }, 1, 3);
+        print("class by path", new Case() { public int run(int i) { return classByPath(new Other(4), i); } }, 1, 6);
         print("caught", new Case() { public int run(int i) {
             KnownValues x = new KnownValues(i);
             if (i > 0) x.next = new KnownValues(5);

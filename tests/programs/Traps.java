@@ -4,14 +4,14 @@
  */
 public class Traps {
     static Object lock = new Object();
-    int n;
+    long n;  // the compiler reads ints again where it needs them: they stand for nothing here
     static int count;
 
     static class Late {
         static int m = 3;
         static { Eager.n = 7; }
     }
-    static class Eager { static int n = 2; }
+    static class Eager { static long n = 2; }
     static class Node {
         Node next;
         int v;
@@ -28,15 +28,15 @@ public class Traps {
     // Values kept across what others may change
     static boolean entered;
     int insideMonitor() {
-        int a = n;
+        long a = n;
         entered = true;
-        synchronized (lock) { return n - a; }
+        synchronized (lock) { return (int) (n - a); }
     }
-    static int warmEager() { return Eager.n; }
+    static long warmEager() { return Eager.n; }
     static int afterInitialiser() {
-        int a = Eager.n;
+        long a = Eager.n;
         int b = Late.m;
-        return Eager.n - a + 10 * b;
+        return (int) (Eager.n - a) + 10 * b;
     }
     static int readAfterStore(int[] a, int[] b, int i) {
         int x = a[i];
@@ -44,23 +44,23 @@ public class Traps {
         return a[i] - x;
     }
     static int readAfterCall(Traps t) {
-        int x = t.n;
+        long x = t.n;
         t.bump();
-        return t.n - x;
+        return (int) (t.n - x);
     }
     void bump() { n++; }
 
-    static boolean done;
+    static Object done;
     static int spins;
     static void spin() {
         int n = 0;
-        while (!done) n++;
+        while (done == null) n++;
         spins = n;
     }
-    boolean ready;
+    long ready;
     void spinOnField() {
         int n = 0;
-        while (!ready) n++;
+        while (ready == 0) n++;
         spins = n;
     }
 
@@ -302,9 +302,9 @@ public class Traps {
         waiting.setDaemon(true);
         waiting.start();
         Thread.sleep(100);
-        done = true;
+        done = lock;
         Thread.sleep(100);
-        t.ready = true;
+        t.ready = 1;
         waiting.join(60000);
         Check.that("spin ends", !waiting.isAlive());
         warmEager();

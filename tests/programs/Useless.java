@@ -61,6 +61,16 @@ public class Useless {
         counter++;
     }
 
+    private static int makesStrings(StringBuffer given, StringBuffer text) {
+        StringBuffer own = new StringBuffer();
+        new String(own);
+        String unread = new String(own), read = new String(own.append(5));
+        unread = new String(text);
+        counter++;
+        new String(given);
+        return read.length();
+    }
+
     private static void divides(int a, int b) {
         int unused = a / b;
         counter++;
@@ -95,6 +105,7 @@ public class Useless {
             case 3: allocates(-1); break;
             case 4: casts(new Base()); break;
             case 5: storesWrong(); break;
+            case 6: makesStrings(null, new StringBuffer()); break;
             default: divides(7, 2); readsLength(new int[1]); readsElement(new int[2], 1); allocates(3); casts("");
             }
             return "nothing";
@@ -106,6 +117,7 @@ public class Useless {
     public static void main(String[] arguments) {
         for (int n = 1; n < 40; n += 7) System.out.println(countsOnly(n) + " " + feedsItself(n, new int[40]));
         for (int i = 0; i < 2; i++) System.out.println(storesElements(i) + (storesFitting() != null));
-        for (int i = 0; i < 7; i++) System.out.println(raised(i) + " " + counter);
+        System.out.println(makesStrings(new StringBuffer(), new StringBuffer()));
+        for (int i = 0; i < 8; i++) System.out.println(raised(i) + " " + counter);
     }
 }

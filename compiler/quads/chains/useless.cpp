@@ -1,5 +1,6 @@
 // Drops operations that no effect depends on: values that nobody reads, even when they are computed from each
-// other round after round; type checks of stores that always fit; loops that do nothing but count.
+// other round after round; type checks of stores that always fit; strings made for nobody; loops that do
+// nothing but count.
 //
 // An access that nobody needs stays: it may be what finds a null.
 
@@ -60,6 +61,38 @@ bool always_fits(const methodinformation *minfo, const cattr *check) {
     const ClassClass *element = static_cast<const ClassClass *>(array->resolved),
                      *made = class_made(minfo, value, at);
     return element && made && (element == *vm.class_Object || is_superclass_of(element, made));
+}
+
+// ---- Strings that are made and never read
+
+// The new object that reaches `user` and, past all copies, nothing else. NO_REFERENCE: there is none.
+Reference made_for(const methodinformation *minfo, const dunit *value, Reference user) {
+    Reference at;
+    const cattr *made = origin_of(minfo, value, &at);
+    if (!made || Get_OPC(made) != OPC_NEW) return NO_REFERENCE;
+    const Reference origin = at;
+    while (is_operation(at) && at != user) at = only_reference(dest_cattr(operation_at(minfo, at)));
+    return at == user ? origin : NO_REFERENCE;
+}
+
+// `new String(buffer)` goes with its object. A buffer that might be null stays, since the call would refuse
+// it.
+void drop_string(methodinformation *minfo, Reference call) {
+    const cattr *c = operation_at(minfo, call);
+    if (Get_OPC(c) != OPC_VINVOKE || !(c->quadruple.quad_flags2 & QF2_REMOVABLE)) return;
+    const qoperand *string = c->quadruple.source.list, *buffer = string->next;
+    Reference at;
+    const cattr *made = origin_of(minfo, &buffer->source, &at);
+    if (!made || Get_OPC(made) != OPC_NEW) return;
+    const Reference passed = only_reference(&buffer->source);
+    for (at = made_for(minfo, &string->source, call); is_operation(at);) {
+        const Reference next =
+            at == call ? NO_REFERENCE : only_reference(dest_cattr(operation_at(minfo, at)));
+        print_file_minfo(minfo, minfo->il_file, "BB %2d %2d : DEADCODE\n", block_of(at), position_of(at));
+        if (at == call) remove_with_chains(minfo, passed);
+        remove_with_chains(minfo, at);
+        at = next;
+    }
 }
 
 // ---- Loops that only count
@@ -149,7 +182,9 @@ int drop_useless(methodinformation *minfo, dfq_attr *dfq) {
         marks += bb->n_code;
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
-            if (Get_REMOVED(c) || Get_OPC(c) != OPC_CLASSTYPECHECK || !always_fits(minfo, c)) continue;
+            if (Get_REMOVED(c)) continue;
+            drop_string(minfo, reference_to(bb, i));
+            if (Get_OPC(c) != OPC_CLASSTYPECHECK || !always_fits(minfo, c)) continue;
             print_file_minfo(minfo, minfo->il_file, "BB %2d %2d : DELETE CLASSTYPECHECK\n", bb->bb_id, i);
             remove_with_chains(minfo, reference_to(bb, i));
         }
