@@ -273,16 +273,12 @@ void invalidate_loop(loopinformation *loop) {
     loop->attr |= LOOPINFO_INVALID;
     loop->nest_level = 1;
     loop->inner = nullptr;
-    loopattribute *outer = loop->outer;
-    int kept = 0;
-    for (int i = 0; i < outer->n_bb; ++i) {
-        bbattribute *bb = outer->bb_table[i];
-        if (Is_unreach_bbattr(bb)) continue;
+    // Blocks that nothing reaches, too: who takes them out of all counts finds them listed.
+    for (int i = 0; i < loop->outer->n_bb; ++i) {
+        bbattribute *bb = loop->outer->bb_table[i];
         jit_assert(loopid_bbattr(bb) == id_linfo(loop));
         bb->attr |= BBATTR_WITHIN_INVALID_LOOP;
-        outer->bb_table[kept++] = bb;
     }
-    outer->n_bb = kept;
 }
 
 // The level is entered again from within the loop, so it does go round.

@@ -105,6 +105,17 @@ public class Idioms {
         }
     }
 
+    /** Several jumps close this loop, as if loops lay in each other that begin together. */
+    private static int selectWhileAny(int[] digits, int n) {
+        int carry = 1, i = 0;
+        for (; i < n || digits[i] > 8 || carry != 0; i++) {
+            int sum = digits[i] + carry;
+            carry = sum >= 10 ? 1 : 0;
+            digits[i] = sum - carry * 10;
+        }
+        return i;
+    }
+
     private static int selectInLoops(int n) {
         int x = 0, y = 0;
         for (int i = 0; i < n; i++) {
@@ -360,6 +371,7 @@ public class Idioms {
                 add(any(i % 3, j % 3, (i + j) % 2));
             }
             add(selectInLoops(i));
+            add(selectWhileAny(new int[] {9, 9, i, 9, 3, 0, 0, 0, 0, 0}, i / 2));
         }
         show("selects");
         for (int i = 0; i < DOUBLES.length; i++) {
