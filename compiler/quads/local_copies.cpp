@@ -2,12 +2,14 @@
 //
 // Every value of the operand stack has become a local, so most operations are surrounded by copies: load,
 // load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
-// operation whose result is only stored writes where the store does.
+// operation whose result is only stored writes where the store does. In `a[i++]` the old i is such a copy:
+// the increment waits until it has been read.
 //
 // Needs and keeps the marks of last uses and the live sets.
 
 #include <algorithm>
 
+#include "ir/block.h"
 #include "ir/effects.h"
 #include "ir/local_set.h"
 #include "quads/passes.h"
@@ -62,6 +64,40 @@ struct Block {
             if (written.overlap(words_of(value)) || written.overlap(words_of(original))) return -1;
         }
         return -1;
+    }
+
+    // Moves what increments the original behind the copy's last reader, if nobody can tell.
+    void delay_increment(int copy) const {
+        const dunit *value = dest_cattr(at(copy)), *original = src1_cattr(at(copy));
+        if (is_literal(original)) return;
+        cattr **const end = terminator_of(bb);
+        int increment = 0;
+        for (int i = copy + 1; i < bb->n_code; ++i) {
+            cattr *c = at(i);
+            if (Get_REMOVED(c)) continue;
+            bool reads_original = false, last = false;
+            for_each_source(c, [&](const dunit *source) {
+                reads_original |= words_of(source).overlap(words_of(original));
+                last |= is_same_value(value, source) && Get_lastuse_tag(tag_dunit(source));
+            });
+            const LocalWords written = words_of(dest_cattr(c));
+            if (increment == 0) {
+                if (last) return;
+                if (!written.overlap(words_of(original))) continue;
+                const bool steps = Get_OPC(c) == OPC_IOP2 && Get_SUBOP(c) == OP_ADD &&
+                                   is_same_value(original, dest_cattr(c)) &&
+                                   is_same_value(original, src1_cattr(c)) && is_literal(src2_cattr(c));
+                if (!steps) return;
+                increment = i;
+                continue;
+            }
+            if (reads_original || written.overlap(words_of(original)) || &bb->code[i] == end ||
+                (may_reach_handler(c) && is_handler_live(original)))
+                return;
+            if (!last) continue;
+            std::rotate(bb->code + increment, bb->code + increment + 1, bb->code + i + 1);
+            return;
+        }
     }
 
     // The readers up to `last` read the original.
@@ -139,6 +175,7 @@ int remove_local_copies(methodinformation *minfo) {
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
             if (!is_copy(c)) continue;
+            block.delay_increment(i);
             if (const int last = block.last_reader(i); last >= 0) {
                 block.forward(i, last);
             } else if (cattr *producer = block.producer(i)) {
