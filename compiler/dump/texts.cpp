@@ -70,18 +70,11 @@ void add_field_block(context &x, char resolved_late, const fieldblock *fb) {
 }
 
 void add_field(context &x, int index) {
-    if (index == 0) {
-        add_field_block(x, ' ', static_cast<const fieldblock *>(x.c->resolved));
-        return;
-    }
+    if (!Is_UnResolve(x.c)) return add_field_block(x, ' ', static_cast<const fieldblock *>(x.c->resolved));
     jit_assert(cp_tag(x.cp, index) == CONSTANT_Fieldref);
-    const uint32_t entry = x.cp[index].u;
-    if (cp_resolved(x.cp, index)) {
-        add_field_block(x, Is_UnResolve(x.c) ? '#' : ' ', x.cp[index].fb);
-        return;
-    }
-    x.line.add("    %c ", Is_UnResolve(x.c) ? '*' : ' ');
-    add_unresolved_member(x, entry);
+    if (cp_resolved(x.cp, index)) return add_field_block(x, '#', x.cp[index].fb);
+    x.line.add("    * ");
+    add_unresolved_member(x, x.cp[index].u);
 }
 
 // ---- Operations with a text of their own

@@ -69,9 +69,7 @@ static void expand_access_through(Expansion &x, int reference, bool explicit_tes
 
 static void expand_static_access(Expansion &x) {
     if (!Is_UnResolve(x.c)) {
-        const auto *fb = static_cast<const fieldblock *>(x.c->resolved);
-        if (x.c->index) fb = x.bb->clazz->constantpool[x.c->index].fb;
-        emit_class_check(x, fb->clazz, 0);
+        emit_class_check(x, static_cast<const fieldblock *>(x.c->resolved)->clazz, 0);
     }
     emit(x, x.c);
 }

@@ -70,7 +70,7 @@ memop address_memop(uint32_t address) {
 
 memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) {
     constexpr int LAST_FAULTING_OFFSET = 0xEFFF;  // within the first pages, which are never mapped
-    const fieldblock *fb = field_of(ia, c);
+    const fieldblock *fb = field_of(c);
     if (fb->u.offset > LAST_FAULTING_OFFSET && !(c->attr & CATTR_NO_NULLCHECK)) gen_null_test(ia, object);
     memop m = word_memop(ia, object, OBJECT_HEADER + fb->u.offset);
     m.size = size_of_field(fb);
@@ -83,11 +83,9 @@ memop static_memop(const fieldblock *fb) {
     return m;
 }
 
-const fieldblock *field_of(const inst_attr *ia, const cattr *c) {
-    jit_assert(!Is_UnResolve(c));
-    const int index = Is_getfield_cattr(c) || Is_putfield_cattr(c) ? c->op1 : c->index;
-    const cp_item *cp = mb_bbattr(ia->BB_tbl[ia->current_bb])->fb.clazz->constantpool;
-    return index ? cp[index].fb : static_cast<const fieldblock *>(c->resolved);
+const fieldblock *field_of(const cattr *c) {
+    jit_assert(!Is_UnResolve(c) && c->resolved);
+    return static_cast<const fieldblock *>(c->resolved);
 }
 
 // ================ Accesses

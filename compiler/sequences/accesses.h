@@ -25,7 +25,7 @@ memop address_memop(uint32_t address);     // a word that never changes
 // Tests the object first where an access would not fault on null.
 memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c);
 memop static_memop(const fieldblock *fb);
-const fieldblock *field_of(const inst_attr *ia, const cattr *c);  // of a resolved access
+const fieldblock *field_of(const cattr *c);  // of a resolved access
 
 // ---- Accesses. They release the address registers, and end the last use of what those were made from.
 void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m);

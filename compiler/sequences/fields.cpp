@@ -25,12 +25,12 @@ void gen_getstatic(inst_attr *ia, const op_pair &dst, cattr **slot) {
     if (Is_UnResolve(*slot)) return gen_late_getstatic(ia, dst, *slot);
     if (is_op_vacant(dst.low) && is_op_vacant(dst.high)) return;
     if (memop_will_be_used(ia, dst.low, slot)) return;
-    gen_load_value(ia, dst, static_memop(field_of(ia, *slot)));
+    gen_load_value(ia, dst, static_memop(field_of(*slot)));
 }
 
 void gen_putstatic(inst_attr *ia, const op_pair &value, cattr **slot) {
     if (Is_UnResolve(*slot)) return gen_late_putstatic(ia, value, *slot);
-    const memop m = static_memop(field_of(ia, *slot));
+    const memop m = static_memop(field_of(*slot));
     if (!gen_change_value(ia, value.low, m, slot)) gen_store_value(ia, value, m);
 }
 

@@ -83,7 +83,7 @@ static memop memop_of_load(inst_attr *ia, const cattr *load) {
             return address_memop(Get_IMM32(load));
         default:
             if (Is_getfield_cattr(load)) return checked_field_memop(ia, source(src1_cattr(load)), load);
-            if (Is_getstatic_cattr(load)) return static_memop(field_of(ia, load));
+            if (Is_getstatic_cattr(load)) return static_memop(field_of(load));
             return element_memop(ia, source(src1_cattr(load)), source(src2_cattr(load)),
                                  form_of_element(load));
     }
