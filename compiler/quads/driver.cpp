@@ -66,6 +66,7 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;
     if (dfq->flags & DFQ_NULLCHECKS)  // there are some
         if (int failure = find_common_values(m, dfq, 1)) return failure;
+    step(m, "quotients", share_quotients(m));
     if (dfq->flags & DFQ_DEAD_STORES)
         if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 21;
     remove_nops(m);

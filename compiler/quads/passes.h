@@ -10,6 +10,7 @@ int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
+int share_quotients(methodinformation *minfo);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
 int remove_local_copies(methodinformation *minfo);

@@ -137,7 +137,16 @@ void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc 
     };
     if (is_sum(src1) && accumulate(ia, f, dst, src2, slot)) return;
     if (is_sum(src2) && accumulate(ia, arithmetic_op(f.exchanged), dst, src1, slot)) return;
-    const int top = compute(ia, f, src1, src2, slot);
+    // What the result overwrites dies here, too.
+    dunit old;
+    const auto dying = [&](op_desc src) {
+        if (!is_sum(src) || is_same_op(src1, src2)) return src;
+        old = *src.origin;
+        old.u.tag |= TAG_LASTUSE;
+        src.origin = &old;
+        return src;
+    };
+    const int top = compute(ia, f, dying(src1), dying(src2), slot);
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);
     gen_set_fp_result(ia, dst, top, is_op_double(dst));

@@ -20,52 +20,68 @@ void release(inst_attr *ia, const FpPair &p) {
     _free_fp_reg(ia, p.below);
 }
 
-// Pops both into the status word.
-void compare_and_pop(inst_attr *ia, const FpPair &p) {
-    gen_fcompp(ia, p.below, p.top);
-    gen_fnstsw_ax(ia);
-    release(ia, p);
+// The forms of the compare: by what is popped, and where the result goes.
+struct Forms {
+    int (*keep)(inst_attr *ia, int i, int st0);
+    int (*pop)(inst_attr *ia, int i, int st0);
+    int (*pop_both)(inst_attr *ia, int i, int st0);
+};
+constexpr Forms INTO_FLAGS = {_gen_fcomi_fr, _gen_fcomip_fr, _gen_fcomipp_fr},
+                INTO_STATUS = {_gen_fcom_fr, _gen_fcomp_fr, _gen_fcompp};
+
+// Compares `top` with `below`. What is on the stack and lives on stays there.
+void compare(inst_attr *ia, const Forms &forms, const op_desc &below, const op_desc &top, cattr **slot) {
+    const bool in_place = !memop_is_used(ia, below, slot) && query_fp_oprnd(ia, below) >= 0 &&
+                          !is_same_op(below, top) && !is_op_ST(below);
+    if (!in_place) {
+        const FpPair p = get_fp_src_oprnds(ia, below, top, slot);
+        UnscheduledCode here(ia);
+        forms.pop_both(ia, FPR1, FPR0);
+        return release(ia, p);
+    }
+    if (!memop_is_used(ia, top, slot) && is_fp_top_oprnd(ia, top) && dying_fp_oprnd(ia, top) < 0) {
+        UnscheduledCode here(ia);
+        forms.keep(ia, st_f86(ia, query_fp_oprnd(ia, below)), FPR0);
+        return;
+    }
+    const int copy = get_fp_src_oprnd(ia, top, slot), other = query_fp_oprnd(ia, below);
+    jit_assert(other >= 0);
+    UnscheduledCode here(ia);
+    forms.pop(ia, st_f86(ia, other), FPR0);
+    _free_fp_reg(ia, copy);
 }
 
 // Sets the flags.
-void compare_for_order(inst_attr *ia, const FpPair &p) {
-    if (IS_CMOV_SUPPORTED) {
-        UnscheduledCode here(ia);
-        _gen_fcomipp_fr(ia, FPR1, FPR0);
-        return release(ia, p);
-    }
+void compare_for_order(inst_attr *ia, const op_desc &below, const op_desc &top, cattr **slot) {
+    if (IS_CMOV_SUPPORTED) return compare(ia, INTO_FLAGS, below, top, slot);
     const int status = _alloc_int_reg(ia, RM_EAX);
-    compare_and_pop(ia, p);
+    compare(ia, INTO_STATUS, below, top, slot);
     UnscheduledCode here(ia);
+    _gen_fnstsw_ax(ia);
     _gen_sahf(ia);
     _free_int_reg(ia, status);
 }
 
 // Equal operands: C3 alone is set.
-void compare_for_equality(inst_attr *ia, const FpPair &p) {
+void compare_for_equality(inst_attr *ia, const op_desc &below, const op_desc &top, cattr **slot) {
     constexpr int CONDITION = 0x4500, C3 = 0x4000;
     const int status = _alloc_int_reg(ia, RM_EAX);
-    compare_and_pop(ia, p);
+    compare(ia, INTO_STATUS, below, top, slot);
+    gen_fnstsw_ax(ia);
     gen_alu_gr_i4(ia, gen_and, EAX, CONDITION);
     gen_cmp_gr_i4(ia, EAX, C3);
     _free_int_reg(ia, status);
-}
-
-FpPair load_both(inst_attr *ia, int unordered, const op_desc &src1, const op_desc &src2, cattr **slot) {
-    return second_on_top(unordered) ? get_fp_src_oprnds(ia, src1, src2, slot)
-                                    : get_fp_src_oprnds(ia, src2, src1, slot);
 }
 
 }  // namespace
 
 int gen_fcmp2_jmp(inst_attr *ia, int unordered, int kind, const op_desc &src1, const op_desc &src2,
                   cattr **slot) {
-    const FpPair p = load_both(ia, unordered, src1, src2, slot);
-    const bool for_equality = kind == JMP_EQ || kind == JMP_NE;
-    for_equality ? compare_for_equality(ia, p) : compare_for_order(ia, p);
+    const bool for_equality = kind == JMP_EQ || kind == JMP_NE, exchanged = second_on_top(unordered);
+    (for_equality ? compare_for_equality : compare_for_order)(ia, exchanged ? src1 : src2,
+                                                              exchanged ? src2 : src1, slot);
     invalidate_lastuse_oprnd(ia, src1);  // keeps the flags
     invalidate_lastuse_oprnd(ia, src2);
-    const bool exchanged = second_on_top(unordered);
     switch (kind) {
         case JMP_LT:
             return exchanged ? JMP_AB : JMP_B;
@@ -84,10 +100,10 @@ int gen_fcmp2_jmp(inst_attr *ia, int unordered, int kind, const op_desc &src1, c
 void gen_fcmp2(inst_attr *ia, int unordered, const op_desc &dst, const op_desc &src1, const op_desc &src2,
                cattr **slot) {
     if (!is_op_vacant(dst)) {
-        const FpPair p = load_both(ia, unordered, src1, src2, slot);
+        const bool exchanged = second_on_top(unordered);
         const int result = _set_rd_int_oprnd(ia, dst, ANY_REG & ~RM_EAX, 0, true), reg = ireg_to_reg(result);
-        compare_for_order(ia, p);
-        const int above = second_on_top(unordered) ? -1 : 1;
+        compare_for_order(ia, exchanged ? src1 : src2, exchanged ? src2 : src1, slot);
+        const int above = exchanged ? -1 : 1;
         {
             UnscheduledCode here(ia);
             _gen_move_gr_i4(ia, reg, above);

@@ -114,13 +114,13 @@ static int compute_beside(inst_attr *ia, int subop, const op_desc &dst, const op
 static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc src1, op_desc src2,
                           cattr **slot) {
     // The second source may stay where it is; the first becomes the result.
-    const bool first_is_folded = memop_is_used(ia, src1, slot);
     const bool better_exchanged =
-        is_op_immediate(src1) || first_is_folded ||
-        (!is_same_op(src1, dst) &&
-         (is_same_op(src2, dst) || (is_lastuse_oprnd(src2) && lies_at_home(ia, src2, dst))));
-    if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2) && !memop_is_used(ia, src2, slot))
-        std::swap(src1, src2);
+        memop_is_used(ia, src2, slot)
+            ? is_kept(ia, src1, dst, slot)  // loading needs no copy
+            : is_op_immediate(src1) || memop_is_used(ia, src1, slot) ||
+                  (!is_same_op(src1, dst) &&
+                   (is_same_op(src2, dst) || (is_lastuse_oprnd(src2) && lies_at_home(ia, src2, dst))));
+    if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2)) std::swap(src1, src2);
 
     int reg = NO_REG;
     if (memop_is_used(ia, src1, slot)) reg = read_source(ia, src1, slot);

@@ -122,7 +122,6 @@ int gen_fcos(inst_attr *ia, int reg);
 int gen_fsin(inst_attr *ia, int reg);
 int gen_fabs(inst_attr *ia, int reg);
 int gen_fchs(inst_attr *ia, int reg);
-int gen_fcompp(inst_attr *ia, int reg_1, int reg_2);
 int gen_fnstsw_ax(inst_attr *ia);
 int gen_fdecstp(inst_attr *ia);
 int gen_fstp_st0(inst_attr *ia);

@@ -67,9 +67,6 @@ int gen_fchs(inst_attr *ia, int reg) {
     check_top(ia, reg);
     return emit_x87(ia, 1, COMPLEX, [&] { return _gen_fchs(ia); });
 }
-int gen_fcompp(inst_attr *ia, int reg_1, int reg_2) {
-    return emit_x87(ia, 1, COMPLEX, [&] { return _gen_fcompp(ia, st_f86(ia, reg_1), st_f86(ia, reg_2)); });
-}
 int gen_fnstsw_ax(inst_attr *ia) {
     return emit(ia, {RM_X87 | RM_EAX, 0, RM_EAX, 0, COMPLEX}, [&] { return _gen_fnstsw_ax(ia); });
 }
