@@ -1,0 +1,89 @@
+/** Operations that one machine sequence does together, and neighbours that look like them. */
+public class Joined {
+    static final int[] INTS = {0, 1, -1, 2, 7, -7, 9, 10, -10, 99, 100, 1000, 65535, -65536, 0x12345678, Integer.MAX_VALUE,
+        Integer.MIN_VALUE, Integer.MIN_VALUE + 1};
+    static final long[] LONGS = {0, 1, -1, 10, -10, 999, 1000, -1001, 1L << 31, 1L << 32, -(1L << 32), 4294967295L, 999999999999L,
+        0x123456789ABCDEFL, Long.MAX_VALUE, Long.MIN_VALUE, Long.MIN_VALUE + 1};
+    static final double[] DOUBLES = {0, -0.0, 1, -1, 0.5, 3, Double.NaN, Double.POSITIVE_INFINITY, Double.NEGATIVE_INFINITY};
+    static int log;
+
+    static void add(long x) { log = 31 * log + (int) (x ^ x >>> 32); }
+
+    // ---- Quotient and remainder
+    static String digits(int v) {
+        char[] buffer = new char[12];
+        int i = buffer.length;
+        do {
+            buffer[--i] = (char) ('0' + Math.abs(v % 10));
+            v /= 10;
+        } while (v != 0);
+        return new String(buffer, i, buffer.length - i);
+    }
+    static void quotients(int a, int b) {
+        add(a / 1000 * 7 + a % 1000);
+        int rest = a % 60, quotient = a / 60;
+        add(rest ^ quotient);
+        int changed = a / 7;
+        int old = a;
+        a = changed;
+        add(a % 7 + old % 7);  // of two values
+        int step = 0;
+        try {
+            int q = old / b;
+            step = 1;
+            int r = old % b;
+            step = 2;
+            add(q * 31 + r);
+            r = old % (b - 1);
+            step = 3;
+            q = old / (b - 1);
+            add(q * 31 + r);
+        } catch (ArithmeticException e) {
+            add(step);
+        }
+    }
+    static void quotients(long a, long b) {
+        add(a / 1000 * 7 + a % 1000);
+        add(a % 86400000 ^ a / 86400000);
+        add(a / -10 - a % -10);
+        try {
+            add(a / b);
+            add(a % b);
+            add(a % (b - 1) + a / (b - 1));
+        } catch (ArithmeticException e) {
+            add(99);
+        }
+    }
+
+    // ---- Compares of what lies on the stack: in each order, and with what is no number
+    static int compares(double[] a, double x) {
+        int n = 0;
+        double least = x, most = x;
+        for (int i = 0; i < a.length; i++) {
+            if (a[i] > x) n += 1;
+            if (a[i] < x) n += 10;
+            if (!(a[i] >= x)) n += 100;
+            if (!(x <= a[i])) n += 1000;
+            if (x == a[i]) n += 10000;
+            if (a[i] != x) n += 100000;
+            if (a[i] > 0) n += 1000000;
+            if (a[i] < most) least = a[i];
+            if (least < a[i] == most > a[i]) most = a[i];
+            n = n * 3 + (least * most > 1 ? 1 : 0);
+        }
+        return n;
+    }
+
+    public static void main(String[] args) {
+        for (int i = 0; i < INTS.length; i++) {
+            System.out.print(digits(INTS[i]) + " ");
+            for (int k = 0; k < INTS.length; k++) quotients(INTS[i], INTS[k]);
+        }
+        System.out.println(log);
+        for (int i = 0; i < LONGS.length; i++)
+            for (int k = 0; k < LONGS.length; k++) quotients(LONGS[i], LONGS[k]);
+        System.out.println(log);
+        for (int i = 0; i < DOUBLES.length; i++) System.out.print(compares(DOUBLES, DOUBLES[i]) + " ");
+        System.out.println();
+    }
+}
