@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "host/execution.h"
 #include "host/natives.h"
@@ -135,8 +135,9 @@ void arraycopy(NativeCall &c) {
 }
 
 void current_time_millis(NativeCall &c) {
-    auto now = std::chrono::system_clock::now().time_since_epoch();
-    c.result->l = std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    c.result->l = int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
 }
 
 void identity_hash_code(NativeCall &c) { c.result->i = identity_hash(c.ref(0)); }

@@ -30,8 +30,33 @@ void apply2(NativeCall &c) {
     c.result->d = function(c.d(0), c.d(2));
 }
 
-// The processor's own, which rounds once.
-double root(double x) { return _mm_cvtsd_f64(_mm_sqrt_pd(_mm_set1_pd(x))); }
+// What follows computes with doubles alone, whatever the x87 unit is set to.
+template <__m128d (*function)(__m128d)>
+void compute(NativeCall &c) {
+    const __m128d x = _mm_set_sd(c.d(0));
+    _mm_store_sd(&c.result->d, function(x));
+}
+
+__m128d root(__m128d x) { return _mm_sqrt_sd(x, x); }
+
+const __m128d SIGN = _mm_set_sd(-0.0), ONE = _mm_set_sd(1);
+
+// To one of the two whole numbers beside x, with its sign. From 2^52 on all are whole.
+__m128d whole(__m128d x) {
+    const __m128d limit = _mm_set_sd(4503599627370496.0), size = _mm_andnot_pd(SIGN, x);
+    if (!_mm_comilt_sd(size, limit)) return x;
+    return _mm_or_pd(_mm_sub_sd(_mm_add_sd(size, limit), limit), _mm_and_pd(SIGN, x));
+}
+
+__m128d floor(__m128d x) {
+    const __m128d near = whole(x);
+    return _mm_sub_sd(near, _mm_and_pd(_mm_cmpgt_sd(near, x), ONE));
+}
+
+__m128d ceil(__m128d x) {
+    const __m128d near = whole(x);
+    return _mm_or_pd(_mm_add_sd(near, _mm_and_pd(_mm_cmplt_sd(near, x), ONE)), _mm_and_pd(SIGN, x));
+}
 
 // Where C says 1, Java says NaN.
 double java_pow(double x, double y) {
@@ -56,11 +81,11 @@ const NativeEntry math_natives[] = {
     {"java/lang/Math.atan2(DD)D", apply2<std::atan2>},
     {"java/lang/Math.exp(D)D", apply<std::exp>},
     {"java/lang/Math.log(D)D", apply<std::log>},
-    {"java/lang/Math.sqrt(D)D", apply<root>},
+    {"java/lang/Math.sqrt(D)D", compute<root>},
     {"java/lang/Math.pow(DD)D", apply2<java_pow>},
     {"java/lang/Math.IEEEremainder(DD)D", apply2<std::remainder>},
-    {"java/lang/Math.ceil(D)D", apply<std::ceil>},
-    {"java/lang/Math.floor(D)D", apply<std::floor>},
+    {"java/lang/Math.ceil(D)D", compute<ceil>},
+    {"java/lang/Math.floor(D)D", compute<floor>},
     {"java/lang/Math.rint(D)D", apply<std::nearbyint>},
     {"java/lang/Float.floatToIntBits(F)I", float_to_int_bits},
     {"java/lang/Float.intBitsToFloat(I)F", int_bits_to_float},

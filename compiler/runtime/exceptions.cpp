@@ -8,6 +8,7 @@
 //
 // A frame of the machine always accepts: the interpreter looks through its own tables.
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -86,17 +87,38 @@ void release_monitors(HandlerFrame *frame, ExecEnv *ee) {
     ee->exception = exception;
 }
 
+// Names decide, and comparing them takes longer than all else that a throw does: so the answers are kept,
+// each in one piece.
+struct alignas(8) Answer {
+    uint32_t class_and_answer;
+    const char *name;
+};
+std::atomic<Answer> answers[64];
+
+bool is_subclass_of(const ClassClass *cb, const char *name) {
+    for (; cb; cb = cb->superclass) {
+        const bool is_same = !std::strcmp(cb->name, name);
+        print_rtfile("  -- class(%s) == catcher(%s) ? %s\n", cb->name, name, is_same ? "yes" : "no");
+        if (is_same) return true;
+    }
+    return false;
+}
+
 bool catches(const catcher &c, const ClassClass *exception_class) {
     if (!c.exc_name) {
         print_rtfile("  -- class(%s) is caught by finally.\n", exception_class->name);
         return true;
     }
-    for (const ClassClass *cb = exception_class; cb; cb = cb->superclass) {
-        const bool is_same = !std::strcmp(cb->name, c.exc_name);
-        print_rtfile("  -- class(%s) == catcher(%s) ? %s\n", cb->name, c.exc_name, is_same ? "yes" : "no");
-        if (is_same) return true;
-    }
-    return false;
+    if (trace_channel[TRACE_RT]) return is_subclass_of(exception_class, c.exc_name);
+    const auto address = reinterpret_cast<uintptr_t>(exception_class);
+    std::atomic<Answer> &place =
+        answers[(address ^ reinterpret_cast<uintptr_t>(c.exc_name)) * 0x9E3779B1 >> 26];
+    const Answer known = place.load(std::memory_order_relaxed);
+    if (known.name == c.exc_name && (known.class_and_answer & ~1u) == address)
+        return known.class_and_answer & 1;
+    const bool answer = is_subclass_of(exception_class, c.exc_name);
+    place.store({address | answer, c.exc_name}, std::memory_order_relaxed);
+    return answer;
 }
 
 // Code address of the handler for an exception of this class in the try region; 0 = none.
@@ -216,17 +238,20 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
         report->code = EXC_STACK_OVERFLOW;
     }
     if (report->flags & REPORT_UNWINDING) return EXCEPTION_DECLINED;
-    if (mend_division(report, context)) return EXCEPTION_RESUME;
-    if (!is_java_exception(report)) return EXCEPTION_DECLINED;
-
     ExecEnv *ee = frame_of(record)->ee;
+    Object *exception =
+        report->code == EXC_PENDING ? ee->exception : nullptr;  // thrown: there is nothing to make
+    if (!exception) {
+        if (mend_division(report, context)) return EXCEPTION_RESUME;
+        if (!is_java_exception(report)) return EXCEPTION_DECLINED;
+    }
     if (trace_channel[TRACE_RT]) {
         print_rtfile("%%%%%% %s at %p (ee=%p)\n", exception_name(report->code), report->address,
                      static_cast<void *>(ee));
     }
     LastFrame raising;
     push_raising_frame(&raising, ee, context);
-    Object *exception = make_java_exception(report, context, ee);
+    if (!exception) exception = make_java_exception(report, context, ee);
     for (;; record = record->next) {
         HandlerFrame *frame = frame_of(record);
         if (!record->mb) {
@@ -251,6 +276,10 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
 }
 
 }  // namespace
+
+void forget_caught_classes() {
+    for (std::atomic<Answer> &place : answers) place.store({0, nullptr}, std::memory_order_relaxed);
+}
 
 int jit_frame_sehr_handler(ExceptionReport *report, Registration *record, ExceptionContext *context) {
     return handle(report, record, context);

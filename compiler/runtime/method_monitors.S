@@ -40,22 +40,22 @@
 
     mov edx, eax
     mov [ebp + \node + 4], eax
-    GET_EE(ecx)
-    mov ecx, [ecx + EE_LOCK_ID]
-    movzx eax, byte ptr [edx + OBJ_LOCK]
-    or ecx, eax
-    lock cmpxchg [edx + OBJ_LOCK], ecx
-    jne 2f
-
-1:  mov ecx, fs:[0]
+    mov ecx, fs:[0]
     .if \with_try
     mov ecx, [ecx]
     .endif
     mov eax, [ecx + REG_HELD_MONITORS]
     mov [ebp + \node], eax
     lea eax, [ebp + \node]
-    mov [ecx + REG_HELD_MONITORS], eax
+    mov [ecx + REG_HELD_MONITORS], eax  // nothing is raised before the lock is taken
 
+    mov ecx, [ecx + REG_EE]
+    mov ecx, [ecx + EE_LOCK_ID]
+    movzx eax, byte ptr [edx + OBJ_LOCK]
+    or ecx, eax
+    lock cmpxchg [edx + OBJ_LOCK], ecx
+    jne 2f
+1:
     .if \fp
     .rept \fp
     .set place, place - 8

@@ -38,8 +38,11 @@ committed_code *find_owner_now(const void *pc) {
         found_now(pc_owners, pc, [=] { return address(find_committed_code(pc)); }));
 }
 
-uint32_t find_site_now(const void *return_address, const committed_code *code) {
-    return found_now(pc_sites, return_address, [=] { return packed_site(return_address, code); });
+uint32_t find_site_now(const void *return_address) {
+    return found_now(pc_sites, return_address, [=] {
+        const committed_code *code = code_lookup.find(return_address);
+        return code ? packed_site(return_address, code) : NO_CODE;
+    });
 }
 
 VREG committed_code *cached_find_committed_code(const void *pc) { return cached_owner(pc); }

@@ -15,7 +15,8 @@ constexpr int PC_PLACES = 128;
 using PcCache = std::atomic<PcEntry>[PC_PLACES];
 
 extern PcCache pc_owners;  // committed_code or 0
-extern PcCache pc_sites;   // packed_site, stack_walk.h
+extern PcCache pc_sites;   // packed_site, stack_walk.h, or NO_CODE
+constexpr uint32_t NO_CODE = ~0u;
 
 // Return addresses lie close together, and at any distance: all their bits count.
 inline std::atomic<PcEntry> &place_of(PcCache &cache, const void *pc) {
@@ -25,7 +26,7 @@ static_assert(PC_PLACES == 1 << (32 - 25));
 
 // They search and fill the cache.
 committed_code *find_owner_now(const void *pc);
-uint32_t find_site_now(const void *return_address, const committed_code *code);
+uint32_t find_site_now(const void *return_address);
 
 inline committed_code *cached_owner(const void *pc) {
     const PcEntry entry = place_of(pc_owners, pc).load(std::memory_order_relaxed);
@@ -33,8 +34,8 @@ inline committed_code *cached_owner(const void *pc) {
                                                        : find_owner_now(pc);
 }
 
-inline uint32_t cached_site(const void *return_address, const committed_code *code) {
+inline uint32_t cached_site(const void *return_address) {
     const PcEntry entry = place_of(pc_sites, return_address).load(std::memory_order_relaxed);
     return entry.pc == reinterpret_cast<uintptr_t>(return_address) ? entry.answer
-                                                                   : find_site_now(return_address, code);
+                                                                   : find_site_now(return_address);
 }

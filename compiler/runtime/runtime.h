@@ -58,6 +58,9 @@ void gen_gate_routine(methodblock *mb);  // fills it, points CompiledCode at it
 // After the last failed compile: straight to the interpreter.
 void redirect_gate_to_vm_invoker(methodblock *mb);
 
+// A class is being unloaded: drops what is known of who catches whom.
+void forget_caught_classes();
+
 // Closes the stack's guard zone again, when esp stands above it.
 extern "C" void rearm_guard();
 

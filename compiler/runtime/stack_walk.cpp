@@ -82,7 +82,7 @@ void stand_on(FrameWalk *walk, char *frame, committed_code *code, char *top, boo
     walk->scope = nullptr;
     if (!code || is_pseudo(code)) return;
     const void *pc = pc_word(frame);
-    const uint32_t site = is_fault ? site_at(code, pc, false) : cached_site(pc, code);
+    const uint32_t site = is_fault ? site_at(code, pc, false) : cached_site(pc);
     walk->scope = scope_of(code, site);
     walk->bottom = top + 4 * (site & 0xFFFF);
 }
@@ -189,27 +189,34 @@ int take_trace(ExecEnv *ee, uint32_t *words, int size) {
     };
     FrameWalk walk = newest_frame(ee);
     while (walk.frame && next <= last) {
-        if (!walk.code || is_pseudo(walk.code)) {
-            const methodblock *mb =
-                walk.code ? walk.code->mb : static_cast<methodblock *>(pc_word(walk.frame));
-            const auto *pc = static_cast<const uint8_t *>(walk.code ? nullptr : pc_of(walk));
-            if (mb && mb->fb.clazz) add_pair(mb->code && pc ? pc - mb->code + 1 : 0, mb);
+        if (!walk.code) {  // frames of the machine, up to the next record
+            const auto *above = reinterpret_cast<const char *>(walk.record);
+            HostFrame *frame = walk.host;
+            for (; frame && next <= last; frame = older(frame)) {
+                if (above && reinterpret_cast<char *>(frame) >= above) break;
+                const methodblock *mb = frame->registration.mb;
+                if (!mb || !mb->fb.clazz) continue;
+                add_pair(mb->code && frame->pc ? frame->pc - mb->code + 1 : 0, mb);
+            }
+            if (!above) break;
+            find_above(&walk, above - 1);
+        } else if (is_pseudo(walk.code)) {
+            if (walk.code->mb->fb.clazz) add_pair(0, walk.code->mb);
             find_above(&walk, walk.top);
-            continue;
+        } else {
+            if (is_interrupted(walk))
+                add_pair(TRACE_FAULT, pc_word(walk.frame));
+            else
+                *next++ = reinterpret_cast<uintptr_t>(pc_word(walk.frame));
+            const char *bottom = walk.bottom;
+            while (next <= last) {  // between compiled frames only return addresses count
+                const uint32_t site = cached_site(pc_word(bottom));
+                if (site == NO_CODE) break;
+                *next++ = reinterpret_cast<uintptr_t>(pc_word(bottom));
+                bottom += 4 * (1 + (site & 0xFFFF));
+            }
+            find_above(&walk, bottom);
         }
-        if (is_interrupted(walk))
-            add_pair(TRACE_FAULT, pc_word(walk.frame));
-        else
-            *next++ = reinterpret_cast<uintptr_t>(pc_word(walk.frame));
-        const char *bottom = walk.bottom;
-        for (; next <= last; ++next) {  // between compiled frames only return addresses count
-            const void *return_address = pc_word(bottom);
-            const committed_code *code = owner_of(return_address);
-            if (!code) break;
-            *next = reinterpret_cast<uintptr_t>(return_address);
-            bottom += 4 * (1 + (cached_site(return_address, code) & 0xFFFF));
-        }
-        find_above(&walk, bottom);
     }
     return next - words;
 }

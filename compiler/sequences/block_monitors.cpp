@@ -37,11 +37,9 @@ static void call_machine(inst_attr *ia, void(VREG *routine)(Object *, ExecEnv *)
     _gen_call(ia, intptr_t(routine));
 }
 
-// The lock word becomes owner and low byte when it held the low byte alone. Else eax has it: equal to the
-// wanted one but for the count, it is this thread's.
-static void gen_block_monitor_enter(inst_attr *ia) {
-    print_codefile_ia(ia, "Gen BBmonitorEnter for SYNCHRONIZED block\n");
-    load_environment(ia, WORK);
+// In: the environment in edx. The lock word becomes owner and low byte when it held the low byte alone. Else
+// eax has it: equal to the wanted one but for the count, it is this thread's.
+static void gen_take_lock(inst_attr *ia) {
     _gen_movzx_gr_mm(ia, EAX, OBJECT, 0, 0, LOCK, SZ_BYTE);
     load_field(ia, WORK, WORK, offsetof(ExecEnv, lock_id));
     _gen_ARITHMETIC_gr_gr(ia, gen_or, WORK, EAX, SZ_DWORD);
@@ -60,6 +58,12 @@ static void gen_block_monitor_enter(inst_attr *ia) {
     gen_land_here(ia, taken);
 }
 
+static void gen_block_monitor_enter(inst_attr *ia) {
+    print_codefile_ia(ia, "Gen BBmonitorEnter for SYNCHRONIZED block\n");
+    load_environment(ia, WORK);
+    gen_take_lock(ia);
+}
+
 // The lock word less owner: what is left is the count, when the lock is this thread's.
 static void gen_block_monitor_exit(inst_attr *ia) {
     print_codefile_ia(ia, "Gen BBmonitorExit for SYNCHRONIZED block\n");
@@ -67,10 +71,7 @@ static void gen_block_monitor_exit(inst_attr *ia) {
     load_field(ia, EAX, EAX, offsetof(ExecEnv, lock_id));
     _gen_ARITHMETIC_gr_mm(ia, gen_xor, EAX, OBJECT, LOCK);
     _gen_cmp_gr_i4(ia, EAX, LOCK_LOW_BYTE);
-    const ForwardJump entered_again = gen_jcc_forward(ia, JMP_AB);
-    _gen_ARITHMETIC_mm_i4(ia, gen_and, OBJECT, LOCK, LOCK_LOW_BYTE);
-    const ForwardJump released = gen_jcc_forward(ia, JMP_UNCOND);
-    gen_land_here(ia, entered_again);
+    const ForwardJump entered_once = gen_jcc_forward(ia, JMP_BE);
     _gen_cmp_gr_i4(ia, EAX, LOCK_COUNT_MASK | LOCK_LOW_BYTE);
     const ForwardJump slow = gen_jcc_forward(ia, JMP_AB);
     count_entries(ia, gen_sub);
@@ -81,8 +82,31 @@ static void gen_block_monitor_exit(inst_attr *ia) {
     load_field(ia, EAX, EAX, offsetof(ExecEnv, exception_pending));
     _gen_test_gr_gr(ia, EAX, EAX);
     gen_throw_if(ia, JMP_NE, EXC_PENDING);
+    const ForwardJump left = gen_jcc_forward(ia, JMP_UNCOND);
+    gen_land_here(ia, entered_once);
+    _gen_move_mm_gr(ia, OBJECT, 0, 0, LOCK, EAX, SZ_DWORD);
     gen_land_here(ia, counted);
-    gen_land_here(ia, released);
+    gen_land_here(ia, left);
+}
+
+// An inlined method holds its monitor for sure: who owns it need not be asked.
+constexpr uint32_t NOT_SIMPLY_HELD = LOCK_INFLATED | LOCK_COUNT_MASK;
+constexpr int OWNER = LOCK + 2;
+
+static void gen_release_own_lock(inst_attr *ia) {
+    _gen_test_mm_i4(ia, OBJECT, LOCK, NOT_SIMPLY_HELD);
+    const ForwardJump entered_once = gen_jcc_forward(ia, JMP_EQ);
+    const ForwardJump slow = gen_jcc_forward(ia, JMP_LT);
+    count_entries(ia, gen_sub);
+    const ForwardJump counted = gen_jcc_forward(ia, JMP_UNCOND);
+    gen_land_here(ia, slow);
+    call_machine(ia, vm.monitors->exit);
+    _gen_pop_gr(ia, EAX);
+    const ForwardJump left = gen_jcc_forward(ia, JMP_UNCOND);
+    gen_land_here(ia, entered_once);
+    _gen_move_mm_i4(ia, OBJECT, 0, 0, OWNER, 0, SZ_WORD);
+    gen_land_here(ia, counted);
+    gen_land_here(ia, left);
 }
 
 void gen_monitor(inst_attr *ia, const op_desc &object, cattr **slot) {
@@ -139,12 +163,13 @@ void gen_sync_enter(inst_attr *ia, cattr **slot) {
     const int record = record_place(ia, dest_cattr(c));
     _gen_move_mm_gr(ia, ESP, 0, 0, record + LOCKED, OBJECT, SZ_DWORD);
     const ForwardJump is_null = skip_null(ia, c);
-    gen_block_monitor_enter(ia);
     _gen_move_gr_fs(ia, WORK, 0);
     load_field(ia, EAX, WORK, HELD_MONITORS);
     _gen_move_mm_gr(ia, ESP, 0, 0, record + LINK, EAX, SZ_DWORD);
     _gen_lea_gr_mm(ia, EAX, ESP, 0, 0, record);
     _gen_move_mm_gr(ia, WORK, 0, 0, HELD_MONITORS, EAX, SZ_DWORD);
+    load_field(ia, WORK, WORK, -4);
+    gen_take_lock(ia);  // raises nothing, so that the record may stand on the list before
     gen_land_here(ia, is_null);
 }
 
@@ -160,6 +185,6 @@ void gen_sync_exit(inst_attr *ia, cattr **slot) {
     _gen_move_gr_fs(ia, WORK, 0);
     _gen_move_gr_mem(ia, EAX, ESP, 0, 0, record + LINK, SZ_DWORD, SEG_NONE);
     _gen_move_mm_gr(ia, WORK, 0, 0, HELD_MONITORS, EAX, SZ_DWORD);
-    gen_block_monitor_exit(ia);
+    gen_release_own_lock(ia);
     gen_land_here(ia, is_null);
 }

@@ -73,12 +73,15 @@ static void print_processor() {
     print_debugfile("@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@@\n\n");
 }
 
-// The cache is filled with the eight-byte compare-and-exchange, which came with the Pentium.
+// The cache is filled with the eight-byte compare-and-exchange, which came with the Pentium. That of call
+// sites is always in use, so both follow every change.
 static void select_pc_lookup() {
+    code_lookup.purge = pc_cache_purge;
+    code_lookup.forget = pc_cache_forget;
     if (processor_type != PENTIUM && processor_type != PENTIUM_PRO) return;
     if (option_word_b & B_NSCC_CACHE) return;
-    code_lookup = {cached_find_committed_code, cached_find_committed_code_mb, pc_cache_purge,
-                   pc_cache_forget};
+    code_lookup.find = cached_find_committed_code;
+    code_lookup.find_mb = cached_find_committed_code_mb;
 }
 
 extern "C" int java_lang_Compiler_start(void **vector) {
