@@ -109,8 +109,11 @@ Object *new_multi_array(ClassClass *array, int dimensions, const int *sizes, int
     if (!array->element) return new_array(array->element_type, sizes[0], ee);
     Object *outer = new_reference_array(array->element, sizes[0], ee);
     if (!outer || dimensions == 1) return outer;
+    const ClassClass *row = array->element;
+    const bool is_last = dimensions == 2 && !row->element;
     for (int i = 0; i < outer->length; ++i) {
-        Object *inner = new_multi_array(array->element, dimensions - 1, sizes + step, step, ee);
+        Object *inner = is_last ? new_array(row->element_type, sizes[step], ee)
+                                : new_multi_array(array->element, dimensions - 1, sizes + step, step, ee);
         if (!inner) return nullptr;
         elements<Object *>(outer)[i] = inner;
     }

@@ -6,6 +6,7 @@
 #include "sequences/native_glue.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "machine/link_vector.h"
 #include "machine/native.h"
@@ -31,9 +32,10 @@ struct Glue {
     inst_attr *ia;
     const methodblock *mb;
     NativeRoutine routine;
+    bool is_leaf;
 
     int size() const { return WORDS + 4 * mb->args_size; }
-    int return_slot() const { return size() + 4; }  // behind the saved register
+    int return_slot() const { return size() + (is_leaf ? 0 : 4); }  // behind the saved register
 
     void load(int reg, int place) const { _gen_move_gr_mem(ia, reg, ESP, 0, 0, place, SZ_DWORD, SEG_NONE); }
     void store(int place, int reg) const { _gen_move_mm_gr(ia, ESP, 0, 0, place, reg, SZ_DWORD); }
@@ -76,9 +78,9 @@ void link_last_frame(const Glue &g) {
     g.store_ee(offsetof(ExecEnv, last_frame), EAX);
 }
 
-void fill_arguments(const Glue &g) {
+void fill_arguments(const Glue &g, int environment) {
     g.store_constant(place_of(offsetof(NativeArguments, mb)), g.mb);
-    g.store(place_of(offsetof(NativeArguments, ee)), ESI);
+    g.store(place_of(offsetof(NativeArguments, ee)), environment);
     if (is_static(g.mb)) {
         g.store_constant(SELF, g.mb->fb.clazz);
     } else {
@@ -87,6 +89,7 @@ void fill_arguments(const Glue &g) {
     }
     g.store_address(place_of(offsetof(NativeArguments, words)), WORDS + (is_static(g.mb) ? 0 : 4));
     g.store_address(place_of(offsetof(NativeArguments, result)), RESULT);
+    g.store_address(ROUTINE_ARGUMENT, ARGUMENTS);
 }
 
 void call_monitor(const Glue &g, void(VREG *routine)(Object *, ExecEnv *)) {
@@ -98,7 +101,7 @@ void call_monitor(const Glue &g, void(VREG *routine)(Object *, ExecEnv *)) {
 
 void release_frame(const Glue &g) {
     _gen_ARITHMETIC_gr_i4(g.ia, gen_add, ESP, g.size(), SZ_DWORD);
-    _gen_pop_gr(g.ia, ESI);
+    if (!g.is_leaf) _gen_pop_gr(g.ia, ESI);
 }
 
 void return_result(const Glue &g) {
@@ -125,10 +128,9 @@ void gen_body(const Glue &g) {
     _gen_move_gr_fs(ia, ESI, 0);
     _gen_move_gr_mem(ia, ESI, ESI, 0, 0, -4, SZ_DWORD, SEG_NONE);  // the thread's environment from here on
     link_last_frame(g);
-    fill_arguments(g);
+    fill_arguments(g, ESI);
 
     call_monitor(g, vm.monitors->enter);
-    g.store_address(ROUTINE_ARGUMENT, ARGUMENTS);
     _gen_call(ia, intptr_t(g.routine));
     call_monitor(g, vm.monitors->exit);
 
@@ -149,6 +151,46 @@ void gen_body(const Glue &g) {
     _gen_jcc(ia, JMP_UNCOND, intptr_t(get_ofs_table()[ofs_exc_thrown]), 2);
 }
 
+// ---- Natives of the library that neither throw nor run Java: nobody walks the stack while they run
+
+bool is_leaf(const methodblock *mb) {
+    static constexpr struct {
+        const char *class_name, *name;  // 0 = all of the class
+    } leaves[] = {
+        {"java/lang/Object", "getClass"},
+        {"java/lang/Object", "hashCode"},
+        {"java/lang/System", "identityHashCode"},
+        {"java/lang/System", "currentTimeMillis"},
+        {"java/lang/Thread", "currentThread"},
+        {"java/lang/Math", nullptr},
+        {"java/lang/Float", nullptr},
+        {"java/lang/Double", nullptr},
+    };
+    if (mb->fb.access & ACC_SYNCHRONIZED) return false;
+    for (const auto &leaf : leaves) {
+        if (!std::strcmp(mb->fb.clazz->name, leaf.class_name) &&
+            (!leaf.name || !std::strcmp(mb->fb.name, leaf.name)))
+            return true;
+    }
+    return false;
+}
+
+void gen_leaf_body(const Glue &g) {
+    inst_attr *ia = g.ia;
+    _gen_ARITHMETIC_gr_i4(ia, gen_sub, ESP, g.size(), SZ_DWORD);
+    gather_words(g);
+    _gen_move_gr_fs(ia, EDX, 0);
+    _gen_move_gr_mem(ia, EDX, EDX, 0, 0, -4, SZ_DWORD, SEG_NONE);
+    fill_arguments(g, EDX);
+    _gen_call(ia, intptr_t(g.routine));
+    g.load(ECX, place_of(offsetof(NativeArguments, ee)));
+    _gen_cmp_mm_i4(ia, ECX, offsetof(ExecEnv, zone_open), 0);
+    const ForwardJump is_guarded = gen_jcc_forward(ia, JMP_EQ);
+    _gen_call(ia, intptr_t(rearm_guard));
+    gen_land_here(ia, is_guarded);
+    return_result(g);
+}
+
 // ---- Entries and body, twice
 
 struct Entries {
@@ -163,7 +205,10 @@ Entries gen_glue(const Glue &g, int pass, int *glue_size) {
     if (pass == 1) *glue_size = length;
     gen_backpatch_entry(g.ia);
     entries.body = g.ia->CP;
-    gen_body(g);
+    if (g.is_leaf)
+        gen_leaf_body(g);
+    else
+        gen_body(g);
     return entries;
 }
 
@@ -181,7 +226,8 @@ bool JITGenNativeCode_glue(methodinformation *minfo) {
     ia->CP = ia->scratch;
     const NativeKind kind = native_kind(minfo->mb);
     print_codefile_minfo(minfo, "Gen glue for %s method : %s\n", kind.name, mb->fb.name);
-    const Glue glue = {ia, mb, kind.routine};
+    const auto linked = reinterpret_cast<NativeRoutine>(mb->native_code);  // by the machine itself
+    const Glue glue = {ia, mb, kind.routine, is_leaf(mb) && kind.routine == linked};
 
     int glue_size = 0;
     gen_glue(glue, 1, &glue_size);
