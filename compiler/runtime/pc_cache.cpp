@@ -18,15 +18,22 @@ std::atomic<bool> in_use;  // set before an answer is put into a cache
 
 uint32_t address(const void *pc) { return reinterpret_cast<uintptr_t>(pc); }
 
+// An address that gives way to another goes on in the place beside it, unless one is at home there. Two that
+// share a place would else drive each other out in each walk.
 template <typename Find>
 uint32_t found_now(PcCache &cache, const void *pc, Find find) {
-    std::atomic<PcEntry> &place = place_of(cache, pc);
-    PcEntry old = place.load();
-    uint32_t before = changes.load();
-    PcEntry found = {address(pc), find()};
+    const uint32_t home = place_of(pc), neighbour = home ^ 1;
+    std::atomic<PcEntry> &place = cache[home], &beside = cache[neighbour];
+    const PcEntry other = beside.load();
+    if (other.pc == address(pc)) return other.answer;
+    const uint32_t before = changes.load();
+    const PcEntry old = place.load(), found = {address(pc), find()};
     in_use = true;
-    if (place.compare_exchange_strong(old, found) && changes.load() != before) {
-        place.compare_exchange_strong(found, {0, 0});
+    if (old.pc && (!other.pc || place_of(reinterpret_cast<void *>(other.pc)) != neighbour)) beside.store(old);
+    place.store(found);
+    if (changes.load() != before) {
+        beside.store({0, 0});
+        place.store({0, 0});
     }
     return found.answer;
 }
@@ -65,6 +72,7 @@ void pc_cache_forget(const void *start, const void *end) {
     ++changes;
     // While a method compiles its method block stands for it: no code, and a single place.
     if (start != end) return drop_all();
-    std::atomic<PcEntry> &place = place_of(pc_owners, start);
-    if (place.load().pc == address(start)) place.store({0, 0});
+    for (uint32_t place : {place_of(start), place_of(start) ^ 1}) {
+        if (pc_owners[place].load().pc == address(start)) pc_owners[place].store({0, 0});
+    }
 }

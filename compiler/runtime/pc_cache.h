@@ -11,7 +11,7 @@ struct alignas(8) PcEntry {
 };
 static_assert(sizeof(PcEntry) == 8 && std::atomic<PcEntry>::is_always_lock_free);
 
-constexpr int PC_PLACES = 128;
+constexpr int PC_PLACES = 256;
 using PcCache = std::atomic<PcEntry>[PC_PLACES];
 
 extern PcCache pc_owners;  // committed_code or 0
@@ -19,23 +19,21 @@ extern PcCache pc_sites;   // packed_site, stack_walk.h, or NO_CODE
 constexpr uint32_t NO_CODE = ~0u;
 
 // Return addresses lie close together, and at any distance: all their bits count.
-inline std::atomic<PcEntry> &place_of(PcCache &cache, const void *pc) {
-    return cache[reinterpret_cast<uintptr_t>(pc) * 0x9E3779B1 >> 25];
-}
-static_assert(PC_PLACES == 1 << (32 - 25));
+inline uint32_t place_of(const void *pc) { return reinterpret_cast<uintptr_t>(pc) * 0x9E3779B1 >> 24; }
+static_assert(PC_PLACES == 1 << (32 - 24));
 
-// They search and fill the cache.
+// They look into the place beside it, search, and fill the cache.
 committed_code *find_owner_now(const void *pc);
 uint32_t find_site_now(const void *return_address);
 
 inline committed_code *cached_owner(const void *pc) {
-    const PcEntry entry = place_of(pc_owners, pc).load(std::memory_order_relaxed);
+    const PcEntry entry = pc_owners[place_of(pc)].load(std::memory_order_relaxed);
     return entry.pc == reinterpret_cast<uintptr_t>(pc) ? reinterpret_cast<committed_code *>(entry.answer)
                                                        : find_owner_now(pc);
 }
 
 inline uint32_t cached_site(const void *return_address) {
-    const PcEntry entry = place_of(pc_sites, return_address).load(std::memory_order_relaxed);
+    const PcEntry entry = pc_sites[place_of(return_address)].load(std::memory_order_relaxed);
     return entry.pc == reinterpret_cast<uintptr_t>(return_address) ? entry.answer
                                                                    : find_site_now(return_address);
 }

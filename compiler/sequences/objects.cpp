@@ -37,11 +37,46 @@ static void call_allocation(inst_attr *ia, int slot, const op_desc &dst, const o
     bind_result(ia, dst, new_register(ia, RM_EAX));
 }
 
+constexpr int SMALL_OBJECT = 0x180;  // bytes of data
+
+// From the thread's allocation cache (runtime/allocation.S), as long as it has room.
+static void gen_new_from_cache(inst_attr *ia, const op_desc &dst, const ClassClass *cb) {
+    const int size = (cb->instance_size + OBJECT_HEADER + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
+    constexpr int ROOM = offsetof(ExecEnv, cache_room), NEXT = offsetof(ExecEnv, cache_next);
+    _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
+    _flush_fp_regs(ia);
+    {
+        UnscheduledCode here(ia);
+        _gen_move_gr_fs(ia, ECX, 0);
+        _gen_move_gr_mem(ia, ECX, ECX, 0, 0, -4, SZ_DWORD, SEG_NONE);
+        _gen_ARITHMETIC_xmm_i4(ia, gen_sub, ECX, 0, 0, ROOM, size, SZ_DWORD);
+        const ForwardJump has_room = gen_jcc_forward(ia, JMP_AE);
+        _gen_ARITHMETIC_xmm_i4(ia, gen_add, ECX, 0, 0, ROOM, size, SZ_DWORD);
+        _gen_move_gr_i4(ia, EAX, intptr_t(cb));
+        _gen_call_runtime(ia, ofs_jit_newobject);
+        _gen_test_gr_gr(ia, EAX, EAX);
+        gen_throw_if(ia, JMP_EQ, EXC_PENDING);
+        const ForwardJump made = gen_jcc_forward(ia, JMP_UNCOND);
+        gen_land_here(ia, has_room);
+        _gen_move_gr_mem(ia, EAX, ECX, 0, 0, NEXT, SZ_DWORD, SEG_NONE);
+        _gen_ARITHMETIC_xmm_i4(ia, gen_add, ECX, 0, 0, NEXT, size, SZ_DWORD);
+        _gen_move_mm_i4(ia, EAX, 0, 0, offsetof(Object, methods), intptr_t(cb->cbMethodTable), SZ_DWORD);
+        gen_land_here(ia, made);
+    }
+    bind_result(ia, dst, new_register(ia, RM_EAX));
+}
+
 void gen_new(inst_attr *ia, const op_desc &dst, cattr **slot) {
     const cattr *c = *slot;
-    if (!Is_UnResolve(c))
+    if (!Is_UnResolve(c)) {
+        const ClassClass *cb = class_named_by(ia, c);
+        const bool is_rare = ia->BB_tbl[ia->current_bb]->attr2 & BBATTR2_RARE_PATH;
+        // With the RT channel open every allocation shows there.
+        if (cb->instance_size < SMALL_OBJECT && !is_rare && !trace_channel[TRACE_RT])
+            return gen_new_from_cache(ia, dst, cb);
         return call_allocation(ia, ofs_jit_newobject, dst, VACANT_OP,
-                               {load_constant(ia, intptr_t(class_named_by(ia, c)), RM_EAX)});
+                               {load_constant(ia, intptr_t(cb), RM_EAX)});
+    }
     gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
 }
 
