@@ -37,11 +37,25 @@ static void call_allocation(inst_attr *ia, int slot, const op_desc &dst, const o
     bind_result(ia, dst, new_register(ia, RM_EAX));
 }
 
-constexpr int SMALL_OBJECT = 0x180;  // bytes of data
+// ================ From the thread's allocation cache (runtime/allocation.S), as long as it has room
 
-// From the thread's allocation cache (runtime/allocation.S), as long as it has room.
-static void gen_new_from_cache(inst_attr *ia, const op_desc &dst, const ClassClass *cb) {
-    const int size = (cb->instance_size + OBJECT_HEADER + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
+constexpr int LARGE = 0x180;  // bytes of data
+
+// With the RT channel open every allocation shows there.
+static bool fits_cache(const inst_attr *ia, int data_size) {
+    const bool is_rare = ia->BB_tbl[ia->current_bb]->attr2 & BBATTR2_RARE_PATH;
+    return data_size < LARGE && !is_rare && !trace_channel[TRACE_RT];
+}
+
+struct HeaderWord {
+    uint32_t offset, value;
+};
+
+// `arguments`: what the runtime's routine takes in eax, edx and ecx.
+static void gen_take_from_cache(inst_attr *ia, const op_desc &dst, int data_size, int slot,
+                                std::initializer_list<intptr_t> arguments,
+                                std::initializer_list<HeaderWord> header) {
+    const int size = (data_size + OBJECT_HEADER + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
     constexpr int ROOM = offsetof(ExecEnv, cache_room), NEXT = offsetof(ExecEnv, cache_next);
     _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
     _flush_fp_regs(ia);
@@ -52,43 +66,57 @@ static void gen_new_from_cache(inst_attr *ia, const op_desc &dst, const ClassCla
         _gen_ARITHMETIC_xmm_i4(ia, gen_sub, ECX, 0, 0, ROOM, size, SZ_DWORD);
         const ForwardJump has_room = gen_jcc_forward(ia, JMP_AE);
         _gen_ARITHMETIC_xmm_i4(ia, gen_add, ECX, 0, 0, ROOM, size, SZ_DWORD);
-        _gen_move_gr_i4(ia, EAX, intptr_t(cb));
-        _gen_call_runtime(ia, ofs_jit_newobject);
+        const Reg *reg = ARGUMENT_REGS;
+        for (intptr_t value : arguments) _gen_move_gr_i4(ia, *reg++, value);
+        _gen_call_runtime(ia, slot);
         _gen_test_gr_gr(ia, EAX, EAX);
         gen_throw_if(ia, JMP_EQ, EXC_PENDING);
         const ForwardJump made = gen_jcc_forward(ia, JMP_UNCOND);
         gen_land_here(ia, has_room);
         _gen_move_gr_mem(ia, EAX, ECX, 0, 0, NEXT, SZ_DWORD, SEG_NONE);
         _gen_ARITHMETIC_xmm_i4(ia, gen_add, ECX, 0, 0, NEXT, size, SZ_DWORD);
-        _gen_move_mm_i4(ia, EAX, 0, 0, offsetof(Object, methods), intptr_t(cb->cbMethodTable), SZ_DWORD);
+        for (const auto &[offset, value] : header) _gen_move_mm_i4(ia, EAX, 0, 0, offset, value, SZ_DWORD);
         gen_land_here(ia, made);
     }
     bind_result(ia, dst, new_register(ia, RM_EAX));
 }
 
+static bool is_small_count(const op_desc &count) {
+    return is_op_const(count) && count.value >= 0 && count.value < LARGE;
+}
+
 void gen_new(inst_attr *ia, const op_desc &dst, cattr **slot) {
     const cattr *c = *slot;
-    if (!Is_UnResolve(c)) {
-        const ClassClass *cb = class_named_by(ia, c);
-        const bool is_rare = ia->BB_tbl[ia->current_bb]->attr2 & BBATTR2_RARE_PATH;
-        // With the RT channel open every allocation shows there.
-        if (cb->instance_size < SMALL_OBJECT && !is_rare && !trace_channel[TRACE_RT])
-            return gen_new_from_cache(ia, dst, cb);
-        return call_allocation(ia, ofs_jit_newobject, dst, VACANT_OP,
-                               {load_constant(ia, intptr_t(cb), RM_EAX)});
-    }
-    gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
+    if (Is_UnResolve(c)) return gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
+    const ClassClass *cb = class_named_by(ia, c);
+    if (fits_cache(ia, cb->instance_size))
+        return gen_take_from_cache(ia, dst, cb->instance_size, ofs_jit_newobject, {intptr_t(cb)},
+                                   {{offsetof(Object, methods), uintptr_t(cb->cbMethodTable)}});
+    call_allocation(ia, ofs_jit_newobject, dst, VACANT_OP, {load_constant(ia, intptr_t(cb), RM_EAX)});
 }
 
 void gen_newarray(inst_attr *ia, const op_desc &dst, const op_desc &count, cattr **slot) {
+    const int type = (*slot)->index;
+    const uint32_t length = count.value;
+    if (is_small_count(count) && fits_cache(ia, count.value << (type & 3)))  // the size's logarithm
+        return gen_take_from_cache(
+            ia, dst, count.value << (type & 3), ofs_jit_newarray, {type, count.value},
+            {{offsetof(Object, length), length}, {offsetof(Object, lock), array_low_byte(type)}});
     const int n = read_operand(ia, count, RM_EDX);
-    call_allocation(ia, ofs_jit_newarray, dst, count, {load_constant(ia, (*slot)->index, RM_EAX), n});
+    call_allocation(ia, ofs_jit_newarray, dst, count, {load_constant(ia, type, RM_EAX), n});
 }
 
-// The routine takes the class from the constant pool.
+// The routine takes the class from the constant pool. That of the elements lies behind the last.
 void gen_anewarray(inst_attr *ia, const op_desc &dst, const op_desc &count, cattr **slot) {
     const cattr *c = *slot;
     jit_assert(c->index != 0);
+    const uint32_t length = count.value, class_place = 4 * length;
+    if (!Is_UnResolve(c) && is_small_count(count) && fits_cache(ia, class_place + 4))
+        return gen_take_from_cache(ia, dst, class_place + 4, ofs_jit_anewarray_quick,
+                                   {c->index, count.value, intptr_t(pool_of(ia))},
+                                   {{offsetof(Object, length), length},
+                                    {offsetof(Object, lock), array_low_byte(T_OBJECT)},
+                                    {OBJECT_HEADER + class_place, uintptr_t(pool_of(ia)[c->index].clazz)}});
     const int n = read_operand(ia, count, RM_EDX);
     const int pool = load_constant(ia, intptr_t(pool_of(ia)), RM_ECX);
     call_allocation(ia, Is_UnResolve(c) ? ofs_jit_anewarray : ofs_jit_anewarray_quick, dst, count,
