@@ -2,8 +2,10 @@
 // operations.
 
 #include <algorithm>
+#include <cstring>
 
 #include "ir/call_site.h"
+#include "machine/traces.h"
 #include "tests/unit/compiled_code.h"
 
 namespace {
@@ -33,6 +35,27 @@ std::vector<const methodblock *> walk(ExecEnv *ee) {
         operation<void>(FT_COPY, &t, &copy);
         operation<void>(FT_PREV, &copy);
         t = copy;
+    }
+    return methods;
+}
+
+// The same from the words of a stack trace.
+std::vector<const methodblock *> traced(ExecEnv *ee) {
+    std::vector<const methodblock *> methods;
+    uint32_t words[100];
+    const int n = jit_traces.take(ee, words, 100);
+    for (int i = 0; i < n; ++i) {
+        if (words[i] < TRACE_FAULT) {
+            methods.push_back(reinterpret_cast<const methodblock *>(words[i + 1]));
+            const bool at_bytecode =
+                methods.back()->code && std::strcmp(methods.back()->fb.name, "compiling");
+            CHECK(words[i++] == at_bytecode);
+        } else {
+            const methodblock *inlined[8];
+            const int count = jit_traces.methods(words[i], true, inlined, 8);
+            CHECK(count > 0);
+            methods.insert(methods.end(), inlined, inlined + count);
+        }
     }
     return methods;
 }
@@ -113,7 +136,9 @@ void test_order(ExecEnv *ee, const std::vector<Kind> &kinds) {
     std::vector<std::string> seen, expected = {"top"};
     Method *callee =
         make_interpreted("top", "()V", ACC_STATIC, {[&](ExecEnv *ee, Object *, const int *, void *) {
-                             for (const methodblock *mb : walk(ee)) seen.push_back(mb->fb.name);
+                             const std::vector<const methodblock *> methods = walk(ee);
+                             CHECK(traced(ee) == methods);
+                             for (const methodblock *mb : methods) seen.push_back(mb->fb.name);
                          }});
     callee->code = bytecode;
     std::string name;
