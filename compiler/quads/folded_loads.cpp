@@ -69,13 +69,14 @@ dunit *reader_of(const Block &block, cattr *load, cattr *user) {
     if (!is_local_dunit(dest_cattr(load)) || !can_fold_load(load, user)) return nullptr;
     // The first half of a long would take the place of what the second half is found by.
     bool loses_address = false;
-    for_each_source(load, [&](const dunit *address) {
-        loses_address |= IS_2WORD(Get_type_dunit(dest_cattr(user))) && overlap(address, dest_cattr(user));
-    });
+    if (Get_OPC(load) != OPC_I2L)
+        for_each_source(load, [&](const dunit *address) {
+            loses_address |= IS_2WORD(Get_type_dunit(dest_cattr(user))) && overlap(address, dest_cattr(user));
+        });
     if (loses_address) return nullptr;
     dunit *reader = only_reader(user, dest_cattr(load));
-    const bool dies =
-        reader && (Get_lastuse_tag(tag_dunit(reader)) || is_same_value(reader, dest_cattr(user)));
+    const bool dies = reader && !(tag_dunit(reader) & TAG_FROM_MEMORY) &&
+                      (Get_lastuse_tag(tag_dunit(reader)) || is_same_value(reader, dest_cattr(user)));
     return dies && !(may_raise(user) && block.is_read_by_handler(reader)) ? reader : nullptr;
 }
 
@@ -106,7 +107,11 @@ void fold_load(const Block &block, int user) {
     cattr *c = block.at(user);
     if (has_folded_source(c)) return;
     const auto fits = [&](cattr *load) { return Get_OPC(load) != OPC_IOP2 && reader_of(block, load, c); };
-    if (cattr *load = find_before(block, user, fits)) mark(load, reader_of(block, load, c));
+    for (cattr *load = nullptr; !load || Get_OPC(load) == OPC_I2L;) {  // of these there may be two
+        load = find_before(block, user, fits);
+        if (!load) return;
+        mark(load, reader_of(block, load, c));
+    }
 }
 
 // ================ Changes in memory

@@ -59,10 +59,11 @@ struct Operation {
     op_pair long_dst() const { return set_operand_long(c, dest_cattr(c)); }
     op_pair long1() const { return long_source(src1_cattr(c)); }
     op_pair long2() const { return long_source(src2_cattr(c)); }
-    // The constant of a folded LCONST stands for its local.
+    // The constant of a folded LCONST stands for its local, and so does the int that a folded I2L widens.
     op_pair long_source(const dunit *operand) const {
         const op_pair value = set_operand_long(c, operand);
         cattr **load = memop_is_used(ia, value.low, slot);
+        if (load && Get_OPC(*load) == OPC_I2L) return {set_operand_int(*load, src1_cattr(*load)), VACANT_OP};
         return load && Get_OPC(*load) == OPC_LCONST ? set_operand_long(*load, src1_cattr(*load)) : value;
     }
     op_desc fp_dst() const { return set_operand_fp(c, dest_cattr(c)); }
@@ -73,10 +74,6 @@ struct Operation {
         const QuadType type = Get_type_dunit(operand);
         if (type == QTYPE_LONG) return set_operand_long(c, operand);
         return {is_fp_type(type) ? set_operand_fp(c, operand) : set_operand_int(c, operand), VACANT_OP};
-    }
-    cattr **next() const {
-        const bbattribute *bb = ia->BB_tbl[ia->current_bb];
-        return ia->codeattr_idx + 1 < bb->n_code ? slot + 1 : nullptr;
     }
     int subop() const { return Get_SUBOP(c); }
 };
@@ -221,25 +218,77 @@ void emit_fill(const Operation &o) {
     gen_array_fill(o.ia, ops[0], ops[1], ops[2], o.slot);
 }
 
+// The bits of `c` that are set when a remainder by a power of two is not 0, or 0 for other operations.
+int32_t remaining_bits(const cattr *c) {
+    if (Get_SUBOP(c) != OP_REM || !is_literal(src2_cattr(c))) return 0;
+    const int32_t divisor = get_int_immval(set_operand_int(c, src2_cattr(c)));
+    return divisor > 1 && (divisor & (divisor - 1)) == 0 ? divisor - 1 : 0;
+}
+
 // The result of an `and` that is only compared with 0 needs no register: one instruction does both.
 bool tests_bits(const cattr *bits, const cattr *compare) {
-    return Get_OPC(bits) == OPC_IOP2 && Get_SUBOP(bits) == OP_AND && Get_OPC(compare) == OPC_ICMP1 &&
+    if (Get_OPC(bits) != OPC_IOP2 || Get_OPC(compare) != OPC_ICMP1) return false;
+    const bool for_equality = Get_COMPARE(compare) == JMP_EQ || Get_COMPARE(compare) == JMP_NE;
+    return (Get_SUBOP(bits) == OP_AND || (for_equality && remaining_bits(bits))) &&
            is_local_dunit(dest_cattr(bits)) && is_local_dunit(src1_cattr(compare)) &&
            GET_DEST(bits) == GET_SRC1(compare) && Get_lastuse_tag(tag_dunit(src1_cattr(compare))) &&
            !((tag_dunit(src1_cattr(bits)) | tag_dunit(src2_cattr(bits))) & TAG_FROM_MEMORY);
 }
 
-bool is_tested_next(const Operation &o) {
+const cattr *operation_after(const Operation &o) {  // of the same block, or null
     const bbattribute *bb = o.ia->BB_tbl[o.ia->current_bb];
     cattr **next = o.slot + 1, **const end = bb->code + bb->n_code;
     while (next < end && Get_REMOVED(*next)) ++next;
-    return next < end && tests_bits(o.c, *next);
+    return next < end ? *next : nullptr;
+}
+
+bool is_tested_next(const Operation &o) {
+    const cattr *next = operation_after(o);
+    return next && tests_bits(o.c, next);
+}
+
+// The destination of an operation on longs. When the result only becomes an int, nobody needs its high word.
+op_pair wanted_words(const Operation &o) {
+    op_pair dst = o.long_dst();
+    const cattr *next = operation_after(o);
+    if (next && Get_OPC(next) == OPC_L2I && is_same_value(dest_cattr(o.c), src1_cattr(next)) &&
+        Get_lastuse_tag(tag_dunit(src1_cattr(next))))
+        dst.high = VACANT_OP;
+    return dst;
 }
 
 const cattr *tested_bits(const Operation &o) {
     cattr **before = o.slot - 1, **const first = o.ia->BB_tbl[o.ia->current_bb]->code;
     while (before >= first && Get_REMOVED(*before)) --before;
     return before >= first && tests_bits(*before, o.c) ? *before : nullptr;
+}
+
+// Whether the result only goes into an array whose elements are no wider than what the operation leaves of
+// it.
+bool is_narrowed_by_store(const Operation &o) {
+    const bbattribute *bb = o.ia->BB_tbl[o.ia->current_bb];
+    const int subop = o.subop(), width = subop == OP_I2B || subop == OP_I2UB  ? SZ_BYTE
+                                         : subop == OP_I2S || subop == OP_I2C ? SZ_WORD
+                                                                              : 0;
+    if (!width || Is_intry_bbattr(bb) || memop_is_used(o.ia, o.int1(), o.slot)) return false;
+    for (cattr **next = o.slot + 1; next < bb->code + bb->n_code; ++next) {
+        if (Get_REMOVED(*next)) continue;
+        int n_readers = 0;
+        const dunit *last = nullptr;
+        for_each_source(*next, [&](const dunit *source) {
+            n_readers += words_of(source).overlap(words_of(dest_cattr(o.c)));
+            last = source;
+        });
+        if (n_readers == 0 && !words_of(dest_cattr(*next)).overlap(words_of(dest_cattr(o.c)))) continue;
+        if (n_readers != 1 || Get_OPC(*next) != OPC_IASTORE || !Get_lastuse_tag(tag_dunit(last)))
+            return false;
+        const int kind = Get_TYPE(*next);
+        const int stored = kind == IALOAD_OP_B                          ? SZ_BYTE
+                           : kind == IALOAD_OP_S || kind == IALOAD_OP_C ? SZ_WORD
+                                                                        : SZ_DWORD;
+        return is_same_value(dest_cattr(o.c), last) && stored <= width;
+    }
+    return false;
 }
 
 // Everything that does not end in a conditional jump.
@@ -263,7 +312,8 @@ void emit_operation(const Operation &o) {
             if (is_tested_next(o) || memop_will_be_used(ia, o.int_dst(), o.slot)) return;
             return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
         case OPC_IOP1:
-            return gen_iop1(ia, o.subop(), o.slot, o.next(), o.int_dst(), o.int1());
+            if (is_narrowed_by_store(o)) return gen_move_II(ia, o.int_dst(), o.int1(), true);
+            return gen_iop1(ia, o.subop(), o.slot, o.int_dst(), o.int1());
         case OPC_LDCTABLE:
             return gen_ldctable(ia, o.int_dst(), o.int1(), o.slot);
         case OPC_PINDOWN:
@@ -280,11 +330,11 @@ void emit_operation(const Operation &o) {
         case OPC_LMOVE:
             return gen_move_LL(ia, o.long_dst(), o.long1());
         case OPC_LOP2:
-            return gen_long_op2(ia, o.subop(), o.long_dst(), o.long1(), o.long2(), o.slot);
+            return gen_long_op2(ia, o.subop(), wanted_words(o), o.long1(), o.long2(), o.slot);
         case OPC_LOP15:
-            return gen_long_shift(ia, o.subop(), o.long_dst(), o.long1(), o.int2(), o.slot);
+            return gen_long_shift(ia, o.subop(), wanted_words(o), o.long1(), o.int2(), o.slot);
         case OPC_LOP1:
-            return gen_long_op1(ia, o.subop(), o.long_dst(), o.long1(), o.slot);
+            return gen_long_op1(ia, o.subop(), wanted_words(o), o.long1(), o.slot);
         case OPC_LCMP2:
             return gen_long_compare(ia, o.int_dst(), o.long1(), o.long2());
 
@@ -310,6 +360,7 @@ void emit_operation(const Operation &o) {
             return gen_fcmp2(ia, o.c->index, o.int_dst(), o.fp1(), o.fp2(), o.slot);
 
         case OPC_I2L:
+            if (memop_will_be_used(ia, o.long_dst().low, o.slot)) return;
             return gen_i2l(ia, o.long_dst(), o.int1());
         case OPC_L2I:
             return gen_l2i(ia, o.int_dst(), o.long1());
@@ -460,8 +511,9 @@ int emit_compare(const Operation &o, int kind) {
     switch (Get_OPC(o.c)) {
         case OPC_ICMP1:
             if (const cattr *bits = tested_bits(o)) {
+                const int32_t mask = remaining_bits(bits);
                 gen_test_II(ia, set_operand_int(bits, src1_cattr(bits)),
-                            set_operand_int(bits, src2_cattr(bits)));
+                            mask ? int_constant(mask) : set_operand_int(bits, src2_cattr(bits)));
                 return kind;
             }
             [[fallthrough]];

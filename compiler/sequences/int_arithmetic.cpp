@@ -111,6 +111,17 @@ static int compute_beside(inst_attr *ia, int subop, const op_desc &dst, const op
     return reg;
 }
 
+// A byte or short that is masked needs no sign, and no mask that keeps all its bits.
+static int load_masked(inst_attr *ia, const op_desc &src, int32_t mask, cattr **slot) {
+    memop m;
+    memop_from_operand(ia, &m, src, slot);
+    const uint32_t bits = m.size < SZ_DWORD ? (1u << (8 * m.size)) - 1 : 0;
+    if (!(mask & ~bits)) m.is_signed = false;
+    const int reg = memop_to_registers(ia, &m, ANY_REG);
+    if (uint32_t(mask) != bits) gen_alu_gr_i4(ia, gen_and, reg, mask);
+    return reg;
+}
+
 static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc src1, op_desc src2,
                           cattr **slot) {
     // The second source may stay where it is; the first becomes the result.
@@ -123,7 +134,11 @@ static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc 
     if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2)) std::swap(src1, src2);
 
     int reg = NO_REG;
-    if (memop_is_used(ia, src1, slot)) reg = read_source(ia, src1, slot);
+    if (memop_is_used(ia, src1, slot)) {
+        if (subop == OP_AND && is_op_immediate(src2))
+            return bind_result(ia, dst, load_masked(ia, src1, get_int_immval(src2), slot));
+        reg = read_source(ia, src1, slot);
+    }
     Source source = take_source(ia, src2, slot);
     // An address must not wait for a register that the result may share with it.
     if (source.form == Source::MEMORY && takes_register(subop)) move_to_register(ia, &source);
@@ -246,7 +261,7 @@ static void apply1(inst_attr *ia, int subop, int reg) {
     }
 }
 
-void gen_iop1(inst_attr *ia, int subop, cattr **slot, cattr **, const op_desc &dst, const op_desc &src) {
+void gen_iop1(inst_attr *ia, int subop, cattr **slot, const op_desc &dst, const op_desc &src) {
     const int reg = change_source(ia, src, dst, slot);
     apply1(ia, subop, reg);
     bind_result(ia, dst, reg);

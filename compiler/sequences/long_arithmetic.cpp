@@ -106,7 +106,10 @@ static RegPair change_pair(inst_attr *ia, const op_pair &src, const op_pair &dst
                            cattr **slot, uint32_t regs = ANY_REG) {
     if (memop_is_used(ia, src.low, slot)) return load_folded(ia, src, slot, regs);
     const bool in_place = is_same_pair(src, dst) || is_lastuse_oprnd(src.low);
-    const op_pair &home = is_same_pair(other, dst) ? NOWHERE : dst;
+    const auto is_read_later = [&](const op_desc &word) {
+        return !is_op_vacant(word) && (is_same_op(word, other.low) || is_same_op(word, other.high));
+    };
+    const op_pair &home = is_read_later(dst.low) || is_read_later(dst.high) ? NOWHERE : dst;
     const int low = in_place ? read_operand(ia, src.low, regs) : copy_operand(ia, src.low, home.low, regs);
     if (is_int(src)) return {low, sign_of(ia, low, regs)};
     return {low, in_place ? read_operand(ia, src.high, regs) : copy_operand(ia, src.high, home.high, regs)};
@@ -374,8 +377,19 @@ static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op
     bind_result(ia, dst, RegPair{eax, edx});
 }
 
+// Whose low word depends on the low words alone.
+static bool works_by_words(int subop) {
+    return subop == OP_ADD || subop == OP_SUB || subop == OP_MUL || subop == OP_AND || subop == OP_OR ||
+           subop == OP_XOR;
+}
+
 void gen_long_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1, const op_pair &src2,
                   cattr **slot) {
+    if (is_op_vacant(dst.high) && works_by_words(subop)) {
+        gen_iop2(ia, subop, dst.low, src1.low, src2.low, slot);
+        end_last_use(ia, {src1.high, VACANT_OP}, dst);
+        return end_last_use(ia, {src2.high, VACANT_OP}, dst);
+    }
     switch (subop) {
         case OP_MUL:
             gen_mul_LL(ia, dst, src1, src2, slot);
@@ -407,12 +421,16 @@ static void move_words(inst_attr *ia, int subop, const RegPair &pair) {
         gen_move_gr_i4(ia, pair.high, 0);
 }
 
-static void shift_by_constant(inst_attr *ia, int subop, const RegPair &pair, int count) {
+static void shift_by_constant(inst_attr *ia, int subop, const RegPair &pair, int count, bool low_alone) {
     const int single = subop == OP_SHL ? SHIFT_SAL : subop == OP_SHR ? SHIFT_SAR : SHIFT_SHR;
     const int first = subop == OP_SHL ? pair.high : pair.low, second = subop == OP_SHL ? pair.low : pair.high;
     if (count < 32) {
-        gen_shxd_i4(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second, count);
-        gen_shift_gr_i4(ia, single, second, count);
+        if (!low_alone || first == pair.low)
+            gen_shxd_i4(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second, count);
+        if (!low_alone || second == pair.low) gen_shift_gr_i4(ia, single, second, count);
+    } else if (low_alone && subop != OP_SHL) {
+        gen_move_gr_gr(ia, pair.low, pair.high);
+        gen_shift_gr_i4(ia, single, pair.low, count - 32);
     } else {
         move_words(ia, subop, pair);
         gen_shift_gr_i4(ia, single, first, count - 32);
@@ -435,7 +453,7 @@ void gen_long_shift(inst_attr *ia, int subop, const op_pair &dst, const op_pair 
                     cattr **slot) {
     if (is_op_immediate(count)) {
         const RegPair pair = change_pair(ia, src, dst, NOWHERE, slot);
-        shift_by_constant(ia, subop, pair, get_int_immval(count) & 63);
+        shift_by_constant(ia, subop, pair, get_int_immval(count) & 63, is_op_vacant(dst.high));
         bind_result(ia, dst, pair);
     } else {
         const int cl = read_source(ia, count, slot, RM_ECX);

@@ -19,8 +19,7 @@ void create_patch_sites(inst_attr *ia, methodinformation *minfo);  // after the 
 void gen_move_II(inst_attr *ia, const op_desc &dst, const op_desc &src, bool invalidate);
 void gen_iop2(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
               cattr **slot);
-void gen_iop1(inst_attr *ia, int subop, cattr **slot, cattr **next_slot, const op_desc &dst,
-              const op_desc &src);  // `next_slot` null: last of the block
+void gen_iop1(inst_attr *ia, int subop, cattr **slot, const op_desc &dst, const op_desc &src);
 void gen_pindown(inst_attr *ia, const op_desc &dst, const op_desc &src);
 // Sets the flags; the branch follows. `release`: the operands' last use ends here.
 void gen_cmp_II(inst_attr *ia, const op_desc &op1, const op_desc &op2, cattr **slot, bool release);

@@ -48,10 +48,15 @@ struct Operation {
     int dst;
     int src[4];
     bool dies[4];
+    bool widened[4];  // the source of an operation on longs is an int
+    bool low_alone;   // the result is an int, the low word of a long
 };
 
 static int32_t int_value(const State &s, int src) { return src < 0 ? INTS[-1 - src] : s.ints[src]; }
-static int64_t long_value(const State &s, int src) { return src < 0 ? LONGS[-1 - src] : s.longs[src]; }
+static int64_t long_value(const State &s, const Operation &o, int i) {
+    const int src = o.src[i];
+    return o.widened[i] ? int_value(s, src) : src < 0 ? LONGS[-1 - src] : s.longs[src];
+}
 
 // ================ Meaning
 
@@ -79,6 +84,15 @@ static T unary(int subop, T a) {
 // False: the operation raises an exception.
 static bool execute(State *s, const Operation &o) {
     const int *src = o.src;
+    if (o.low_alone) {
+        State longs = *s;
+        Operation whole = o;
+        whole.low_alone = false;
+        whole.dst = 0;
+        if (!execute(&longs, whole)) return false;
+        s->ints[o.dst] = longs.longs[0];
+        return true;
+    }
     switch (o.kind) {
         case INT2:
             return binary(o.subop, int_value(*s, src[0]), int_value(*s, src[1]), &s->ints[o.dst]);
@@ -97,37 +111,41 @@ static bool execute(State *s, const Operation &o) {
             break;
         }
         case LONG2:
-            return binary(o.subop, long_value(*s, src[0]), long_value(*s, src[1]), &s->longs[o.dst]);
+            return binary(o.subop, long_value(*s, o, 0), long_value(*s, o, 1), &s->longs[o.dst]);
         case LONG_SHIFT:
-            return binary<int64_t>(o.subop, long_value(*s, src[0]), int_value(*s, src[1]), &s->longs[o.dst]);
+            return binary<int64_t>(o.subop, long_value(*s, o, 0), int_value(*s, src[1]), &s->longs[o.dst]);
         case LONG1:
-            s->longs[o.dst] = unary(o.subop, long_value(*s, src[0]));
+            s->longs[o.dst] = unary(o.subop, long_value(*s, o, 0));
             break;
         case LONG_MOVE:
-            s->longs[o.dst] = long_value(*s, src[0]);
+            s->longs[o.dst] = long_value(*s, o, 0);
             break;
         case LONG_COMPARE:
-            s->ints[o.dst] = compare_values(long_value(*s, src[0]), long_value(*s, src[1]), 0);
+            s->ints[o.dst] = compare_values(long_value(*s, o, 0), long_value(*s, o, 1), 0);
             break;
         case LONG_JUMP:
-            s->ints[o.dst] = condition_holds(o.subop, long_value(*s, src[0]), long_value(*s, src[1]));
+            s->ints[o.dst] = condition_holds(o.subop, long_value(*s, o, 0), long_value(*s, o, 1));
             break;
         case I2L:
             s->longs[o.dst] = int_value(*s, src[0]);
             break;
         default:
-            s->ints[o.dst] = long_value(*s, src[0]);
+            s->ints[o.dst] = long_value(*s, o, 0);
     }
     return true;
 }
 
 // ================ Programs
 
-static bool has_long_source(Kind kind, int i) {
+static bool has_long_source(const Operation &o, int i) {
+    const Kind kind = o.kind;
+    if (o.widened[i]) return false;
     return kind == LONG2 || kind == LONG1 || kind == LONG_MOVE || kind == LONG_COMPARE || kind == LONG_JUMP ||
            kind == L2I || (kind == LONG_SHIFT && i == 0);
 }
-static bool has_long_result(Kind kind) {
+static bool has_long_result(const Operation &o) {
+    const Kind kind = o.kind;
+    if (o.low_alone) return false;
     return kind == LONG2 || kind == LONG_SHIFT || kind == LONG1 || kind == LONG_MOVE || kind == I2L;
 }
 
@@ -161,10 +179,14 @@ struct Program {
                       : o.kind == INT1       ? int1[pick(8)]
                       : o.kind == LONG1      ? (pick(2) ? OP_NEG : OP_ABS)
                                              : JMP_EQ + pick(6);
-            o.dst = pick(has_long_result(o.kind) ? N_LONGS : N_INTS);
+            const bool is_long2 = o.kind == LONG2 || o.kind == LONG_JUMP;
+            o.widened[0] = (is_long2 || o.kind == LONG_SHIFT) && pick(4) == 0;
+            o.widened[1] = is_long2 && pick(4) == 0;
+            o.low_alone = (o.kind == LONG2 || o.kind == LONG_SHIFT || o.kind == LONG1) && pick(4) == 0;
+            o.dst = pick(has_long_result(o) ? N_LONGS : N_INTS);
             bool constants = true;
             for (int i = 0; i < n_sources[o.kind]; ++i) {
-                const bool is_long = has_long_source(o.kind, i);
+                const bool is_long = has_long_source(o, i);
                 const bool *lives = is_long ? long_lives : int_lives;
                 const int local = pick(is_long ? N_LONGS : N_INTS);
                 o.src[i] =
@@ -178,14 +200,14 @@ struct Program {
             // Of equal sources only the last one is marked as the last use.
             for (int i = n_sources[o.kind] - 1; i >= 0; --i) {
                 if (o.src[i] < 0) continue;
-                const bool is_long = has_long_source(o.kind, i),
-                           is_dst = is_long == has_long_result(o.kind) && o.src[i] == o.dst;
+                const bool is_long = has_long_source(o, i),
+                           is_dst = is_long == has_long_result(o) && o.src[i] == o.dst;
                 bool *lives = is_long ? long_lives : int_lives;
                 if (!lives[o.src[i]] || !(is_dst || pick(3) == 0)) continue;
                 o.dies[i] = true;
                 lives[o.src[i]] = false;
             }
-            (has_long_result(o.kind) ? long_lives : int_lives)[o.dst] = true;
+            (has_long_result(o) ? long_lives : int_lives)[o.dst] = true;
             operations.push_back(o);
         }
     }
@@ -206,7 +228,7 @@ struct Compiler : StraightCode {
         dunit &u = units[i] = {};
         if (o.dies[i]) u.u.tag |= TAG_LASTUSE;
         const int src = o.src[i];
-        if (!has_long_source(o.kind, i))
+        if (!has_long_source(o, i))
             return {src < 0 ? int_constant(INTS[-1 - src]) : local(int_local(src), &u), VACANT_OP};
         if (src >= 0) return {local(long_local(src) + 1, &u), local(long_local(src), &u)};
         const int64_t value = LONGS[-1 - src];
@@ -230,13 +252,15 @@ struct Compiler : StraightCode {
         op_pair src[4];
         for (int i = 0; i < 4; ++i) src[i] = operand(o, i);
         const op_desc dst = local(int_local(o.dst), &no_mark);
-        const op_pair long_dst = {local(long_local(o.dst) + 1, &no_mark), local(long_local(o.dst), &no_mark)};
+        const op_pair long_dst =
+            o.low_alone ? op_pair{dst, VACANT_OP}
+                        : op_pair{local(long_local(o.dst) + 1, &no_mark), local(long_local(o.dst), &no_mark)};
         switch (o.kind) {
             case INT2:
                 gen_iop2(ia, o.subop, dst, src[0].low, src[1].low, &slot);
                 break;
             case INT1:
-                gen_iop1(ia, o.subop, &slot, nullptr, dst, src[0].low);
+                gen_iop1(ia, o.subop, &slot, dst, src[0].low);
                 break;
             case INT_MOVE:
                 gen_move_II(ia, dst, src[0].low, true);
