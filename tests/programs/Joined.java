@@ -55,10 +55,44 @@ public class Joined {
         }
     }
 
+    // ---- Ints that become longs, longs of which only the low word is wanted
+    static void widths(int a, int b, long c) {
+        add((long) a * b);
+        add((long) a * b + a);
+        add(c * a - b);
+        add(a - c);
+        add((long) a << 33 | b & 0xFFFFFFFFL);
+        add((int) (c >>> 16) ^ (int) (c >> 40) + (int) (c << 7));
+        add((int) (c * a) - (int) (c / 1000) + (int) (c + b));
+        int high = (int) ((long) a * b >>> 32);
+        add(high);
+        if ((long) a + b > c) add(1);
+        if (a == c) add(2);
+        add((long) ((double) a * 3));
+    }
+
+    // ---- Bytes, shorts and chars
+    static void narrow(byte[] b, short[] s, char[] c, int x) {
+        int wide = 0;
+        for (int i = 0; i < b.length; i++) {
+            b[i] = (byte) (x + i);
+            s[i] = (short) (x * b[i]);
+            c[i] = (char) (s[i] + (b[i] & 0xFF));
+            byte kept = (byte) (x >> i);
+            b[i] += kept;
+            c[i] ^= (char) kept;  // read twice
+            s[i] = (byte) (s[i] >> 3);  // narrower than its element
+            wide += (b[i] & 0x7F) + (b[i] & 0x1FF) + (s[i] & 0xFFFF) + (s[i] & 0xFF) + c[i];
+            if (x % 8 == 0) wide++;
+            if ((x + i) % 2 != 0) wide += 5;
+            if ((x - i) % 4 < 0) wide += 7;
+        }
+        add(wide);
+    }
+
     // ---- Compares of what lies on the stack: in each order, and with what is no number
     static int compares(double[] a, double x) {
         int n = 0;
-        double least = x, most = x;
         for (int i = 0; i < a.length; i++) {
             if (a[i] > x) n += 1;
             if (a[i] < x) n += 10;
@@ -67,9 +101,7 @@ public class Joined {
             if (x == a[i]) n += 10000;
             if (a[i] != x) n += 100000;
             if (a[i] > 0) n += 1000000;
-            if (a[i] < most) least = a[i];
-            if (least < a[i] == most > a[i]) most = a[i];
-            n = n * 3 + (least * most > 1 ? 1 : 0);
+            n *= 3;
         }
         return n;
     }
@@ -77,7 +109,11 @@ public class Joined {
     public static void main(String[] args) {
         for (int i = 0; i < INTS.length; i++) {
             System.out.print(digits(INTS[i]) + " ");
-            for (int k = 0; k < INTS.length; k++) quotients(INTS[i], INTS[k]);
+            for (int k = 0; k < INTS.length; k++) {
+                quotients(INTS[i], INTS[k]);
+                widths(INTS[i], INTS[k], LONGS[(i + k) % LONGS.length]);
+            }
+            narrow(new byte[9], new short[9], new char[9], INTS[i]);
         }
         System.out.println(log);
         for (int i = 0; i < LONGS.length; i++)
