@@ -10,6 +10,7 @@
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "x86/address_map.h"
+#include "sequences/joined.h"
 #include "sequences/sequences.h"
 
 // ================ Traces
@@ -218,79 +219,6 @@ void emit_fill(const Operation &o) {
     gen_array_fill(o.ia, ops[0], ops[1], ops[2], o.slot);
 }
 
-// The bits of `c` that are set when a remainder by a power of two is not 0, or 0 for other operations.
-int32_t remaining_bits(const cattr *c) {
-    if (Get_SUBOP(c) != OP_REM || !is_literal(src2_cattr(c))) return 0;
-    const int32_t divisor = get_int_immval(set_operand_int(c, src2_cattr(c)));
-    return divisor > 1 && (divisor & (divisor - 1)) == 0 ? divisor - 1 : 0;
-}
-
-// The result of an `and` that is only compared with 0 needs no register: one instruction does both.
-bool tests_bits(const cattr *bits, const cattr *compare) {
-    if (Get_OPC(bits) != OPC_IOP2 || Get_OPC(compare) != OPC_ICMP1) return false;
-    const bool for_equality = Get_COMPARE(compare) == JMP_EQ || Get_COMPARE(compare) == JMP_NE;
-    return (Get_SUBOP(bits) == OP_AND || (for_equality && remaining_bits(bits))) &&
-           is_local_dunit(dest_cattr(bits)) && is_local_dunit(src1_cattr(compare)) &&
-           GET_DEST(bits) == GET_SRC1(compare) && Get_lastuse_tag(tag_dunit(src1_cattr(compare))) &&
-           !((tag_dunit(src1_cattr(bits)) | tag_dunit(src2_cattr(bits))) & TAG_FROM_MEMORY);
-}
-
-const cattr *operation_after(const Operation &o) {  // of the same block, or null
-    const bbattribute *bb = o.ia->BB_tbl[o.ia->current_bb];
-    cattr **next = o.slot + 1, **const end = bb->code + bb->n_code;
-    while (next < end && Get_REMOVED(*next)) ++next;
-    return next < end ? *next : nullptr;
-}
-
-bool is_tested_next(const Operation &o) {
-    const cattr *next = operation_after(o);
-    return next && tests_bits(o.c, next);
-}
-
-// The destination of an operation on longs. When the result only becomes an int, nobody needs its high word.
-op_pair wanted_words(const Operation &o) {
-    op_pair dst = o.long_dst();
-    const cattr *next = operation_after(o);
-    if (next && Get_OPC(next) == OPC_L2I && is_same_value(dest_cattr(o.c), src1_cattr(next)) &&
-        Get_lastuse_tag(tag_dunit(src1_cattr(next))))
-        dst.high = VACANT_OP;
-    return dst;
-}
-
-const cattr *tested_bits(const Operation &o) {
-    cattr **before = o.slot - 1, **const first = o.ia->BB_tbl[o.ia->current_bb]->code;
-    while (before >= first && Get_REMOVED(*before)) --before;
-    return before >= first && tests_bits(*before, o.c) ? *before : nullptr;
-}
-
-// Whether the result only goes into an array whose elements are no wider than what the operation leaves of
-// it.
-bool is_narrowed_by_store(const Operation &o) {
-    const bbattribute *bb = o.ia->BB_tbl[o.ia->current_bb];
-    const int subop = o.subop(), width = subop == OP_I2B || subop == OP_I2UB  ? SZ_BYTE
-                                         : subop == OP_I2S || subop == OP_I2C ? SZ_WORD
-                                                                              : 0;
-    if (!width || Is_intry_bbattr(bb) || memop_is_used(o.ia, o.int1(), o.slot)) return false;
-    for (cattr **next = o.slot + 1; next < bb->code + bb->n_code; ++next) {
-        if (Get_REMOVED(*next)) continue;
-        int n_readers = 0;
-        const dunit *last = nullptr;
-        for_each_source(*next, [&](const dunit *source) {
-            n_readers += words_of(source).overlap(words_of(dest_cattr(o.c)));
-            last = source;
-        });
-        if (n_readers == 0 && !words_of(dest_cattr(*next)).overlap(words_of(dest_cattr(o.c)))) continue;
-        if (n_readers != 1 || Get_OPC(*next) != OPC_IASTORE || !Get_lastuse_tag(tag_dunit(last)))
-            return false;
-        const int kind = Get_TYPE(*next);
-        const int stored = kind == IALOAD_OP_B                          ? SZ_BYTE
-                           : kind == IALOAD_OP_S || kind == IALOAD_OP_C ? SZ_WORD
-                                                                        : SZ_DWORD;
-        return is_same_value(dest_cattr(o.c), last) && stored <= width;
-    }
-    return false;
-}
-
 // Everything that does not end in a conditional jump.
 void emit_operation(const Operation &o) {
     inst_attr *ia = o.ia;
@@ -309,10 +237,11 @@ void emit_operation(const Operation &o) {
         case OPC_ESTORE:
             return gen_move_II(ia, o.int_dst(), o.int1(), true);
         case OPC_IOP2:
-            if (is_tested_next(o) || memop_will_be_used(ia, o.int_dst(), o.slot)) return;
+            if (is_done_later(ia, o.slot) || memop_will_be_used(ia, o.int_dst(), o.slot)) return;
+            if (gen_joined_op2(ia, o.int_dst(), o.slot)) return;
             return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
         case OPC_IOP1:
-            if (is_narrowed_by_store(o)) return gen_move_II(ia, o.int_dst(), o.int1(), true);
+            if (is_narrowed_by_store(ia, o.slot)) return gen_move_II(ia, o.int_dst(), o.int1(), true);
             return gen_iop1(ia, o.subop(), o.slot, o.int_dst(), o.int1());
         case OPC_LDCTABLE:
             return gen_ldctable(ia, o.int_dst(), o.int1(), o.slot);
@@ -330,11 +259,11 @@ void emit_operation(const Operation &o) {
         case OPC_LMOVE:
             return gen_move_LL(ia, o.long_dst(), o.long1());
         case OPC_LOP2:
-            return gen_long_op2(ia, o.subop(), wanted_words(o), o.long1(), o.long2(), o.slot);
+            return gen_long_op2(ia, o.subop(), wanted_words(ia, o.slot), o.long1(), o.long2(), o.slot);
         case OPC_LOP15:
-            return gen_long_shift(ia, o.subop(), wanted_words(o), o.long1(), o.int2(), o.slot);
+            return gen_long_shift(ia, o.subop(), wanted_words(ia, o.slot), o.long1(), o.int2(), o.slot);
         case OPC_LOP1:
-            return gen_long_op1(ia, o.subop(), wanted_words(o), o.long1(), o.slot);
+            return gen_long_op1(ia, o.subop(), wanted_words(ia, o.slot), o.long1(), o.slot);
         case OPC_LCMP2:
             return gen_long_compare(ia, o.int_dst(), o.long1(), o.long2());
 
@@ -510,12 +439,7 @@ int emit_compare(const Operation &o, int kind) {
     inst_attr *ia = o.ia;
     switch (Get_OPC(o.c)) {
         case OPC_ICMP1:
-            if (const cattr *bits = tested_bits(o)) {
-                const int32_t mask = remaining_bits(bits);
-                gen_test_II(ia, set_operand_int(bits, src1_cattr(bits)),
-                            mask ? int_constant(mask) : set_operand_int(bits, src2_cattr(bits)));
-                return kind;
-            }
+            if (gen_test_of_bits(ia, o.slot)) return kind;
             [[fallthrough]];
         case OPC_ACMP1:
             gen_cmp_II(ia, o.int1(), int_constant(0), o.slot, true);

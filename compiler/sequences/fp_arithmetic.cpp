@@ -6,8 +6,10 @@
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "sequences/fp_operands.h"
+#include "sequences/joined.h"
 #include "sequences/sequences.h"
 #include "x86/data_table.h"
+#include "x86/moves.h"
 
 // ================ Moves. The store of a float rounds a double.
 
@@ -42,7 +44,7 @@ void gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **sl
     if (is_exact && dying_fp_oprnd(ia, src) < 0 && copy_top(ia, dst, src)) return;
     const int top = get_fp_src_oprnd(ia, src, slot);
     invalidate_lastuse_oprnd(ia, src);
-    gen_set_fp_result(ia, dst, top, is_exact);
+    gen_set_fp_result(ia, dst, top, is_exact || is_rounded_by_store(ia, slot));
 }
 
 // ================ Two operands
@@ -92,11 +94,18 @@ void combine(inst_attr *ia, const ArithmeticOp &f, int top, const op_desc &op, c
 // dst op= operand where dst lies on the stack: the sum of a loop.
 bool accumulate(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, const op_desc &op, cattr **slot) {
     const int position = query_fp_oprnd(ia, dst);
-    if (position < 0 || !is_op_double(dst) || Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    if (position < 0 || Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    // Other floats are better left in memory, where they are rounded, for the next operation.
+    if (!is_op_double(dst) && (position >= ia->N_FP_CACHE_REG || !is_fp_top_oprnd(ia, dst))) return false;
     if (is_fp_top_oprnd(ia, dst)) {
         const int top = _get_rd_fp_oprnd(ia, dst);
         combine(ia, f, top, op, slot);
-        _assoc_fp_oprnd(ia, dst, top);
+        const bool is_exact = is_op_double(dst) || is_rounded_by_store(ia, slot);
+        if (!is_exact) {  // rounded through its home
+            gen_move_local_freg(ia, dst.value, top, false, true);
+            gen_move_freg_local(ia, top, dst.value, false);
+        }
+        _assoc_fp_oprnd(ia, dst, top, !is_exact);
     } else {
         const int value = get_fp_src_oprnd(ia, op, slot);
         f.with_register(ia, position, value, true);
@@ -149,7 +158,7 @@ void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc 
     const int top = compute(ia, f, dying(src1), dying(src2), slot);
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);
-    gen_set_fp_result(ia, dst, top, is_op_double(dst));
+    gen_set_fp_result(ia, dst, top, is_op_double(dst) || is_rounded_by_store(ia, slot));
 }
 
 // ST(0) = the remainder of ST(0) by ST(1). Each round takes up to 63 bits off the quotient.

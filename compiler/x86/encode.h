@@ -26,7 +26,7 @@ enum AluOp {
     gen_cmp,
     gen_test,
 };
-enum ShiftOp { SHIFT_SAL, SHIFT_SAR, SHIFT_SHR, SHIFT_SHLD, SHIFT_SHRD };
+enum ShiftOp { SHIFT_SAL, SHIFT_SAR, SHIFT_SHR, SHIFT_SHLD, SHIFT_SHRD, SHIFT_ROL };
 enum FpMemoryOp { FOP_ADD, FOP_SUB, FOP_MUL, FOP_DIV, FOP_SUBR, FOP_DIVR, FOP_COM, FOP_COMP };
 enum Segment { SEG_CS, SEG_SS, SEG_DS, SEG_ES, SEG_FS, SEG_GS, SEG_NONE };
 

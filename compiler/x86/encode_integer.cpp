@@ -227,11 +227,13 @@ static int shift_digit(int op) {
             return 7;
         case SHIFT_SHR:
             return 5;
+        case SHIFT_ROL:
+            return 0;
     }
     jit_assert(0);
 }
 static const char *shift_name(int op) {
-    static const char *const names[] = {"sal", "sar", "shr", "shld", "shrd"};
+    static const char *const names[] = {"sal", "sar", "shr", "shld", "shrd", "rol"};
     return names[op];
 }
 
