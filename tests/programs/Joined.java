@@ -90,6 +90,36 @@ public class Joined {
         add(wide);
     }
 
+    // ---- Sums that an address can hold, rotations, and what only looks like them
+    static int sums(int x, int y) {
+        int a = x * 3 + 1, b = x * 4 + y, c = (y << 3) - 7, d = 5 - x * 9, e = x * 5 + y, f = 2 * x + 2;
+        int left = x << 5 | x >>> 27, right = x >>> 8 ^ x << 24, sum = (y << 31) + (y >>> 1);
+        int other = x << 5 | x >>> 26, signed = x << 5 | x >> 27, mixed = x << 5 | y >>> 27;
+        x = x * 2 + x;
+        y = y * 8 + 9;
+        x = x << 1 | x >>> 31;
+        y = x << 2 | y >>> 30;
+        return ((((((((((a * 31 + b) * 31 + c) * 31 + d) * 31 + e) * 31 + f) * 31 + left) * 31 + right) * 31 + sum) * 31
+            + other) * 31 + signed) * 31 + mixed ^ x ^ y;
+    }
+
+    // ---- Floats: what is only stored, what is added up, what is read twice
+    float field;
+    static float floats(float[] a, Joined object, double d) {
+        float sum = 0, product = 1;
+        for (int i = 0; i < a.length; i++) {
+            a[i] = a[i] * 0.1f + 3;
+            sum += a[i] * a[i];
+            float both = a[i] / 3;
+            object.field = both;
+            sum -= both;
+            object.field += (float) (d * i);
+            product = product * 1.1f + object.field;
+            a[i] = i * 16777217;
+        }
+        return sum / product;
+    }
+
     // ---- Compares of what lies on the stack: in each order, and with what is no number
     static int compares(double[] a, double x) {
         int n = 0;
@@ -112,8 +142,10 @@ public class Joined {
             for (int k = 0; k < INTS.length; k++) {
                 quotients(INTS[i], INTS[k]);
                 widths(INTS[i], INTS[k], LONGS[(i + k) % LONGS.length]);
+                add(sums(INTS[i], INTS[k]));
             }
             narrow(new byte[9], new short[9], new char[9], INTS[i]);
+            add(Float.floatToIntBits(floats(new float[9], new Joined(), INTS[i] / 7.0)));
         }
         System.out.println(log);
         for (int i = 0; i < LONGS.length; i++)
