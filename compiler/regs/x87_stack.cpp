@@ -256,27 +256,40 @@ static bool is_dead(const inst_attr *ia, int position) {
            !is_set(ia->curr_fp_reg_status.valid, slot);
 }
 
-// Whether the next operation on the x87 stack reads the local. Folded loads make no code.
-static bool is_read_next(const inst_attr *ia, const op_desc &local) {
+// The next operation on the x87 stack, null: none in this block. Folded loads make no code.
+static cattr *next_fp_operation(const inst_attr *ia) {
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     for (int i = ia->codeattr_idx + 1; i < bb->n_code; ++i) {
         cattr *c = bb->code[i];
         const dunit *result = dest_cattr(c);
         if (Get_REMOVED(c) || tag_dunit(result) & TAG_FROM_MEMORY) continue;
-        bool is_fp = is_fp_type(Get_type_dunit(result)), reads = false;
-        for_each_source(c, [&](const dunit *source) {
-            is_fp |= is_fp_type(Get_type_dunit(source));
-            reads |= words_of(source).has(local.value);
-        });
-        if (is_fp) return reads;
+        bool is_fp = is_fp_type(Get_type_dunit(result));
+        for_each_source(c, [&](const dunit *source) { is_fp |= is_fp_type(Get_type_dunit(source)); });
+        if (is_fp) return c;
     }
-    return false;
+    return nullptr;
+}
+
+// Whether a new value serves best on top. Not where the next operation wants what it covers, and can change
+// that.
+static bool stays_on_top(const inst_attr *ia, const op_desc &local, int top) {
+    cattr *next = N_FREE_HW_FP_STACK(ia) >= N_WORK_POSITIONS ? next_fp_operation(ia) : nullptr;
+    if (!next) return false;
+    const op_desc covered = top > ia->hw_fp_stack_bottom ? freg_op(ia, fp_slot(top - 1)) : VACANT_OP;
+    bool reads_local = false, changes_covered = false;
+    for_each_source(next, [&](const dunit *source) {
+        const LocalWords words = words_of(source);
+        reads_local |= words.has(local.value);
+        changes_covered |=
+            is_op_local(covered) && words.has(covered.value) && Get_lastuse_tag(tag_dunit(source));
+    });
+    return reads_local || !changes_covered;
 }
 
 bool keep_fp_value(inst_attr *ia, const op_desc &local, int top) {
     jit_assert(_query_fp_oprnd(ia, local, false) < 0);
-    const bool stays_on_top = N_FREE_HW_FP_STACK(ia) > N_WORK_POSITIONS && is_read_next(ia, local);
-    for (int position = top - 1; !stays_on_top && position >= ia->hw_fp_stack_bottom; --position) {
+    const bool stays = stays_on_top(ia, local, top);
+    for (int position = top - 1; !stays && position >= ia->hw_fp_stack_bottom; --position) {
         if (!is_dead(ia, position)) continue;
         print_codefile_ia(ia, "ASSOC to INVALID FP local idx=%d, lreg=%d\n", local.value, position);
         gen_fmove_fr_fr(ia, position, top, true);
