@@ -129,12 +129,11 @@ enum PackedStatus : packed_status {
     PS_R = 0x20,
 };
 
-// Frame slot of an operand-stack entry.
+// Frame slot of a float or double on the operand stack.
 struct stack_map_slot {
     int32_t slot;
-    uint8_t flags;  // SMS_
+    bool is_double;
 };
-enum StackMapSlotBits : uint8_t { SMS_HALF = 1, SMS_FIRST_HALF = 2, SMS_DOUBLE = 4 };
 
 // The x87 stack is a window of absolute positions: position p is live when bottom <= p < top, keeps its
 // record in slot p mod 8 and is ST(top - 1 - p).
@@ -144,15 +143,12 @@ struct reg_info {
     reg_status curr_int_reg_status, curr_fp_reg_status;
     // the assignment at the entry of the region
     op_desc init_int_reg[NUMBER_OF_INT_WORK_REG];
-    op_desc init_fp_reg[NUMBER_OF_FP_WORK_REG];
-    reg_status init_int_reg_status, init_fp_reg_status;
+    reg_status init_int_reg_status;
 
     int32_t N_FP_CACHE_REG;  // positions at the bottom of the window; not 0 only with the bottom at 0
     int32_t hw_fp_stack_top;
     int32_t hw_fp_stack_bottom;
 
-    stack_map_slot *int_stack_map;  // `maxstack` entries each
-    stack_map_slot *fp_stack_map;
     int32_t INT_STACK_TOP;  // heights of the operand stacks
     int32_t FP_STACK_TOP;
     int32_t TRACE_STACK_TOP;  // of the Java operand stack in words, the next free spill slot; -1 = no state
@@ -307,6 +303,7 @@ struct inst_attr : reg_info {
     uint32_t flags;   // CG_
     uint32_t flags2;  // free to the emitters
     int pass;         // 1 counts, 2 writes
+    FILE *listing;    // of this pass; null: nobody reads one
     uint8_t *CP;      // where the next instruction goes; in the first pass a scratch area, and does not move
     uint8_t scratch[16];
     int32_t byte_count;  // first pass
@@ -325,10 +322,11 @@ struct inst_attr : reg_info {
     int32_t *bb_bytes;      // of each block, as the first pass counted them
     struct cs_ctrl *cs_ctrl;
 
-    local_spill *spill_table;  // by local
-    int32_t n_spilled_locals;  // locals with a frame slot, arguments included; second pass
-    uint16_t *next_use;        // by local; 0 without next-use tracking
-    uint16_t *last_access;      // the operation that `next_use` counts from; block's entry: 0
+    stack_map_slot *fp_stack_map;  // `maxstack` entries. Where blocks end, the operand stacks are empty
+    local_spill *spill_table;      // by local
+    int32_t n_spilled_locals;      // locals with a frame slot, arguments included; second pass
+    uint16_t *next_use;            // by local; 0 without next-use tracking
+    uint16_t *last_access;         // the operation that `next_use` counts from; block's entry: 0
 
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
     struct direct_call *direct_calls;
@@ -371,10 +369,10 @@ inline int st_f86(const inst_attr *ia, int position) { return ia->hw_fp_stack_to
 // ---- Prints to the channels of the method that `ia` generates code for; silent in the pass that only
 // counts, unless VORL_DEBUGPASS asks for it
 inline bool is_silent(const inst_attr *ia) { return ia->pass == 1 && debug_pass > 1; }
-inline FILE *code_file(const inst_attr *ia) {
-    return ia->minfo ? ia->minfo->code_file : trace_channel[TRACE_CODE];
+inline void begin_pass(inst_attr *ia, int pass) {
+    ia->pass = pass;
+    ia->listing = is_silent(ia) ? nullptr : ia->minfo->code_file;
 }
-inline bool is_listing(const inst_attr *ia) { return code_file(ia) && !is_silent(ia); }
 
 PRINTS_IF_OPEN(3, 4) inline void print_file_ia(const inst_attr *ia, FILE *stream, const char *format, ...) {
     if (stream && !is_silent(ia)) print_to_open(stream, format, __builtin_va_arg_pack());
@@ -384,7 +382,7 @@ PRINTS_IF_OPEN(2, 3) inline void print_debugfile_ia(const inst_attr *ia, const c
                   __builtin_va_arg_pack());
 }
 PRINTS_IF_OPEN(2, 3) inline void print_codefile_ia(const inst_attr *ia, const char *format, ...) {
-    print_file_ia(ia, code_file(ia), format, __builtin_va_arg_pack());
+    if (ia->listing) print_to_open(ia->listing, format, __builtin_va_arg_pack());
 }
 PRINTS_IF_OPEN(2, 3) inline void print_genfile_ia(const inst_attr *ia, const char *format, ...) {
     print_file_ia(ia, ia->minfo ? ia->minfo->gen_file : trace_channel[TRACE_GEN], format,

@@ -1,6 +1,6 @@
 // Which loads an operation can do itself: it reads memory instead of a register, and the load makes no code.
 
-#include <algorithm>
+#include <iterator>
 #include <span>
 
 #include "ir/cattr.h"
@@ -66,9 +66,19 @@ constexpr struct {
     {QTYPE_FLOAT, FLOAT_LOADS, FP_USERS},       {QTYPE_FLOAT, FLOAT_COPIES, FP_USERS},
 };
 
-bool holds(Opcodes opcodes, int opc) {
-    return std::find(opcodes.begin(), opcodes.end(), opc) != opcodes.end();
-}
+// The same by opcode: bit i for row i.
+struct RowsOf {
+    uint16_t load[N_OPCODES]{}, user[N_OPCODES]{}, type[16]{};
+    constexpr RowsOf() {
+        for (unsigned i = 0; i < std::size(foldable); ++i) {
+            for (Opcode opc : foldable[i].loads) load[opc] |= 1 << i;
+            for (Opcode opc : foldable[i].users) user[opc] |= 1 << i;
+            type[foldable[i].type] |= 1 << i;
+        }
+    }
+};
+constexpr RowsOf rows_of;
+static_assert(std::size(foldable) <= 16);
 
 }  // namespace
 
@@ -79,8 +89,5 @@ bool can_fold_load(const cattr *load, const cattr *user) {
     const QuadType group = is_class                                     ? QTYPE_INT
                            : type == QTYPE_EADDR || type == QTYPE_VMPTR ? QTYPE_OBJECT
                                                                         : type;
-    for (const auto &row : foldable)
-        if (row.type == group && holds(row.loads, Get_OPC(load)) && holds(row.users, Get_OPC(user)))
-            return true;
-    return false;
+    return rows_of.load[Get_OPC(load)] & rows_of.user[Get_OPC(user)] & rows_of.type[group];
 }

@@ -98,9 +98,16 @@ struct LocalWords {
     bool has(int local) const { return first <= local && local < end(); }
     bool overlap(LocalWords other) const { return first < other.end() && other.first < end(); }
 };
+struct LocalWordCounts {  // by memory class and type, for every pass asks again and again
+    uint8_t of[256];
+    constexpr LocalWordCounts() : of{} {
+        for (int type = 0; type < 16; ++type) of[MC_LOCAL | type << 4] = 1 + IS_2WORD(type);
+    }
+};
+inline constexpr LocalWordCounts local_word_counts;
 inline LocalWords words_of(const unit &u) {
-    if (Get_memclass(u) != MC_LOCAL) return {0, 0};
-    return {u.d.data, 1 + IS_2WORD(Get_type(u))};
+    const int n = local_word_counts.of[u.tag & (TAG_MEMCLASS | TAG_TYPE)];
+    return {n ? u.d.data : 0, n};
 }
 inline LocalWords words_of(const dunit *p) { return words_of(p->u); }
 // An operation cannot write one word of a source while it still reads the other.

@@ -2,6 +2,8 @@
 
 #include "memory/pool.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <new>
 
@@ -67,7 +69,7 @@ static bool reuse_chunk(wpc *pool, uint32_t size) {
     throw AttemptAbandoned{"out of work memory"};
 }
 
-void *wmem_alloc_slow(wpc *pool, uint32_t size) {
+[[gnu::noinline]] static void *alloc_elsewhere(wpc *pool, uint32_t size) {
     if (size == 0) return nullptr;
     if (size > INT32_MAX) out_of_memory(size);
     size = (size + 3) & ~3u;
@@ -76,6 +78,22 @@ void *wmem_alloc_slow(wpc *pool, uint32_t size) {
     char *p = pool->current;
     pool->current = p + size;
     return std::memset(p, 0, size);
+}
+
+// Most records are small: clearing them here, in whole pieces that may reach into the free memory behind
+// them, takes half as long as a call for it.
+[[gnu::optimize("no-tree-loop-distribute-patterns")]]  // which would make it a call
+void *
+wmem_alloc(wpc *pool, uint32_t size) {
+    constexpr uint32_t PIECE = sizeof(__m128i), SMALL = 16 * PIECE;
+    const uint32_t rounded = (size + 3) & ~3u;
+    const uint32_t room = pool->last->body() + pool->last->size - pool->current;
+    if (rounded - 1 >= room) return alloc_elsewhere(pool, size);  // 0 bytes too
+    char *const p = pool->current, *const end = pool->current = p + rounded;
+    if (rounded > SMALL || rounded + PIECE > room) return std::memset(p, 0, rounded);
+    for (char *piece = p; piece < end; piece += PIECE)
+        _mm_storeu_si128(reinterpret_cast<__m128i *>(piece), _mm_setzero_si128());
+    return p;
 }
 
 void wmem_rewind(wpc *pool) {

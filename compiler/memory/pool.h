@@ -29,18 +29,9 @@ constexpr wpc *INVALID_WSID = nullptr;
 // frame. Null when memory is short.
 wpc *wmem_create(uint32_t first_chunk = 0);
 
-void *wmem_alloc_slow(wpc *pool, uint32_t size);
-
 // `size` bytes, cleared and 4-byte aligned; null for 0 bytes. Throws AttemptAbandoned when memory is
 // exhausted.
-inline void *wmem_alloc(wpc *pool, uint32_t size) {
-    uint32_t rounded = (size + 3) & ~3u;
-    uint32_t room = pool->last->body() + pool->last->size - pool->current;
-    if (rounded - 1 >= room) return wmem_alloc_slow(pool, size);  // 0 bytes too
-    char *p = pool->current;
-    pool->current = p + rounded;
-    return std::memset(p, 0, rounded);
-}
+void *wmem_alloc(wpc *pool, uint32_t size);
 
 // An array of `n` cleared records.
 template <typename T>

@@ -38,6 +38,7 @@ Constant constant_of(const Literal &literal) {
 // Where the value's words will be found when code is generated; the memory class is 0 when nowhere.
 static Literal place_words(methodinformation *minfo, QuadType type, int tag, const void *value) {
     Literal literal{};
+    if (!minfo->pool_constants) create_const_table(minfo);
     const uint32_t *words = search_const_table(minfo->pool_constants, tag, value);
     set_unit(literal.u, words ? MC_IdxLITERAL : MC_IMM_LITERAL, type, UINT16_MAX);
     if (!words) words = enter_const_table(minfo, minfo->new_constants, tag, value);

@@ -56,7 +56,6 @@ static int find_common_values(methodinformation *m, dfq_attr *dfq, int rounds) {
 // Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
 static int optimize(methodinformation *m, dfq_attr *dfq) {
     dfq->flags |= DFQ_FIRST_ROUNDS | DFQ_NULLCHECKS;
-    create_const_table(m);
     if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
     if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));

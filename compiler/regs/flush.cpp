@@ -9,8 +9,6 @@
 
 void push_int_entry(inst_attr *ia, const op_desc &op) {
     if (op.value < ia->INT_STACK_TOP) return;
-    const bool half = op.type != OP_TYPE_INT;
-    ia->int_stack_map[op.value].flags = half ? SMS_HALF | (op.type == OP_TYPE_LONG1 ? SMS_FIRST_HALF : 0) : 0;
     ia->INT_STACK_TOP = op.value + 1;
     ia->TRACE_STACK_TOP = std::max<int>(ia->TRACE_STACK_TOP, op.trace_index + 1);
 }

@@ -41,19 +41,14 @@ void make_work_ireg(inst_attr *ia, int reg) {
 
 static void clear_current_register_info(inst_attr *ia) {
     print_codefile_ia(ia, "REG: clear_current_register_info\n");
-    stack_map_slot *const int_map = ia->int_stack_map, *const fp_map = ia->fp_stack_map;
     static_cast<reg_info &>(*ia) = {};
     for (op_desc *set : {ia->curr_int_reg, ia->init_int_reg})
         std::fill_n(set, NUMBER_OF_INT_WORK_REG, VACANT_OP);
-    for (op_desc *set : {ia->curr_fp_reg, ia->init_fp_reg})
-        std::fill_n(set, NUMBER_OF_FP_WORK_REG, VACANT_OP);
-    ia->int_stack_map = int_map;
-    ia->fp_stack_map = fp_map;
+    std::fill_n(ia->curr_fp_reg, NUMBER_OF_FP_WORK_REG, VACANT_OP);
 }
 
 void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
     methodinformation *minfo = ia->minfo;
-    ia->int_stack_map = wmem_new<stack_map_slot>(pool, minfo->maxstack);
     ia->fp_stack_map = wmem_new<stack_map_slot>(pool, minfo->maxstack);
     clear_current_register_info(ia);
     ia->next_use = ia->last_access = nullptr;
@@ -64,29 +59,18 @@ void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
     for (int i = 0; i < nbb_minfo(minfo) - 1; ++i) a_bb_minfo(minfo, i)->reg_info = nullptr;
 }
 
-static void copy_state(inst_attr *ia, reg_info &to, const reg_info &from) {
-    stack_map_slot *const int_map = to.int_stack_map, *const fp_map = to.fp_stack_map;
-    to = from;
-    to.int_stack_map = int_map;
-    to.fp_stack_map = fp_map;
-    std::copy_n(from.int_stack_map, ia->minfo->maxstack, int_map);
-    std::copy_n(from.fp_stack_map, ia->minfo->maxstack, fp_map);
-}
-
 reg_info *save_register_info(inst_attr *ia) {
     print_codefile_ia(ia, "REG: save_register_info\n");
     clear_fp_stack(ia);
     reg_info *saved = wmem_new<reg_info>(ia->minfo->wsid);
-    saved->int_stack_map = wmem_new<stack_map_slot>(ia->minfo->wsid, ia->minfo->maxstack);
-    saved->fp_stack_map = wmem_new<stack_map_slot>(ia->minfo->wsid, ia->minfo->maxstack);
-    copy_state(ia, *saved, *ia);
+    *saved = *ia;
     return saved;
 }
 
 void restore_register_info(inst_attr *ia, const reg_info *saved) {
     jit_assert(saved != 0);
     print_codefile_ia(ia, "REG: restore_register_info\n");
-    copy_state(ia, *ia, *saved);
+    static_cast<reg_info &>(*ia) = *saved;
 }
 
 template <int N>

@@ -92,7 +92,6 @@ void forget_overlapped_fp_values(inst_attr *ia, const op_desc &local);  // a flo
 void drop_dead_fp_values(inst_attr *ia);                                // keeps the flags
 
 void pop_fp_cache_regs(inst_attr *ia, bool is_freturn);  // before a return: leaves the returned value alone
-void restore_spilled_fp_regs(inst_attr *ia, int offset, bool has_retval);  // after a call
 
 // ================ Questions. None emits code; -1: in no register.
 int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value

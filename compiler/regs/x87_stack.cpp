@@ -20,7 +20,7 @@ void check_fp_window(const inst_attr *ia) {
 }
 
 static op_desc entry_op(const inst_attr *ia, int entry) {
-    const bool is_double = ia->fp_stack_map[entry].flags & SMS_DOUBLE;
+    const bool is_double = ia->fp_stack_map[entry].is_double;
     return {OP_KIND_STACK, is_double ? OP_TYPE_DOUBLE : OP_TYPE_FLOAT,
             static_cast<int16_t>(ia->fp_stack_map[entry].slot), entry, nullptr};
 }
@@ -29,7 +29,7 @@ static op_desc entry_op(const inst_attr *ia, int entry) {
 
 void push_fp_entry(inst_attr *ia, const op_desc &op) {
     if (op.value < ia->FP_STACK_TOP) return;
-    ia->fp_stack_map[op.value] = {op.trace_index, static_cast<uint8_t>(is_op_double(op) ? SMS_DOUBLE : 0)};
+    ia->fp_stack_map[op.value] = {op.trace_index, is_op_double(op)};
     ia->FP_STACK_TOP = op.value + 1;
     ia->TRACE_STACK_TOP = std::max<int>(ia->TRACE_STACK_TOP, op.trace_index + 1 + is_op_double(op));
 }
@@ -37,7 +37,7 @@ void push_fp_entry(inst_attr *ia, const op_desc &op) {
 void pop_fp_entry(inst_attr *ia) {
     if (ia->FP_STACK_TOP == 0) return;
     --ia->FP_STACK_TOP;
-    const bool is_double = ia->fp_stack_map[ia->FP_STACK_TOP].flags & SMS_DOUBLE;
+    const bool is_double = ia->fp_stack_map[ia->FP_STACK_TOP].is_double;
     ia->TRACE_STACK_TOP = std::max(ia->TRACE_STACK_TOP - 1 - is_double, 0);
 }
 
@@ -356,21 +356,4 @@ void pop_fp_cache_regs(inst_attr *ia, bool is_freturn) {
         gen_exchange_freg_freg(ia, ia->hw_fp_stack_top - 1, ia->hw_fp_stack_bottom);
     }
     while (ia->hw_fp_stack_top - ia->hw_fp_stack_bottom > is_freturn) discard_top(ia);
-}
-
-void restore_spilled_fp_regs(inst_attr *ia, int offset, bool has_retval) {
-    print_codefile_ia(ia, "REG: restore_spilled_fp_regs, offset=%d, has_retval=%d\n", offset, has_retval);
-    jit_assert(IS_EMPTY_HW_FP_STACK(ia));
-    if (ia->N_FP_CACHE_REG == 0) return;
-    jit_assert(offset == 0);
-    ia->hw_fp_stack_bottom = ia->hw_fp_stack_top = 0;
-    for (int i = 0; i < ia->N_FP_CACHE_REG; ++i) {
-        const op_desc op = ia->init_fp_reg[i];
-        jit_assert(is_op_local(op) || is_op_immediate(op));
-        push_position(ia);
-        _load_fp_oprnd(ia, i, op);
-        if (has_retval) gen_exchange_freg_freg(ia, i, i - 1);  // the returned value lies above the window
-        freg_op(ia, i) = op;
-        set_status(ia->curr_fp_reg_status, i, get_status(ia->init_fp_reg_status, i));
-    }
 }

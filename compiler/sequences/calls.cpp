@@ -162,8 +162,7 @@ void gen_invoke_result(inst_attr *ia, const op_pair &result, cattr **slot) {
             return;
         case OPC_FINVOKE:
         case OPC_DINVOKE: {
-            jit_assert(IS_EMPTY_HW_FP_STACK(ia));
-            restore_spilled_fp_regs(ia, 0, true);
+            jit_assert(IS_EMPTY_HW_FP_STACK(ia) && ia->N_FP_CACHE_REG == 0);
             return gen_set_fp_result(ia, result.low, _alloc_fp_reg(ia), true);
         }
         case OPC_LINVOKE: {

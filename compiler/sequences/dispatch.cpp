@@ -15,12 +15,8 @@
 
 // ================ Traces
 
-static bool is_listed(const inst_attr *ia) {
-    return ia->minfo->code_file && (ia->pass != 1 || debug_pass <= 1);
-}
-
 static void print_block(const inst_attr *ia, const bbattribute *bb) {
-    if (!is_listed(ia)) return;
+    if (!ia->listing) return;
     const auto mark = [](uint32_t word, uint32_t bit, char letter) { return word & bit ? letter : ' '; };
     const uint32_t a = bb->attr, b = bb->attr2;
     print_codefile_ia(ia,
@@ -38,7 +34,7 @@ static void print_block(const inst_attr *ia, const bbattribute *bb) {
 static void print_operation(const inst_attr *ia, cattr **slot) {
     const cattr *c = *slot;
     map_operation(ia, c);
-    if (!is_listed(ia)) return;
+    if (!ia->listing) return;
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     print_codefile_ia(ia, "GEN_Q: %s (idx: %d)\n", opc_name_table[Get_OPC(c)] + 4, ia->codeattr_idx);
     dump_one_codeattr(ia->minfo, ia->minfo->code_file, bb->bb_id, ia->codeattr_idx, ia->codeattr_idx,

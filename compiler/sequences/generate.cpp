@@ -112,7 +112,7 @@ void print_used_registers(const inst_attr *ia) {
 uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
     methodinformation *minfo = ia->minfo;
     const methodblock *mb = ia->mb;
-    ia->pass = pass;
+    begin_pass(ia, pass);
     ia->current_bb = 0;
     print_codefile_ia(ia, "Entering %dth pass: %s/%s %s (CodePtr=0x%x, CodeLength=%d, ee=%x)\n", pass,
                       mb->fb.clazz->name, mb->fb.name, mb->fb.signature, unsigned(uintptr_t(mb->code)),

@@ -198,7 +198,7 @@ struct Entries {
 };
 
 Entries gen_glue(const Glue &g, int pass, int *glue_size) {
-    g.ia->pass = pass;
+    begin_pass(g.ia, pass);
     align_method_entry_point(g.ia, g.mb, *glue_size);
     Entries entries = {g.ia->CP, nullptr};
     const int length = gen_invoker_entry_glue(g.ia, *glue_size);

@@ -61,13 +61,15 @@ void enter(Finder &f, bbattribute *bb) {
     ++f.n;
 }
 
-void walk_graph(Finder &f) {
+// Gives whether an edge leads back to a block on the way to it: without one there is no loop.
+bool walk_graph(Finder &f) {
     struct Frame {
         int32_t place, next;
     };
     const bbattribute *exit = term_bb_minfo(f.minfo);
     auto *stack = wmem_new<Frame>(f.minfo->wsid_local, f.minfo->n_bb);
     int depth = 0;
+    bool leads_back = false;
     enter(f, f.minfo->bb_table[0]);
     stack[depth++] = {0, 0};
     while (depth > 0) {
@@ -79,10 +81,15 @@ void walk_graph(Finder &f) {
             continue;
         }
         bbattribute *to = f.minfo->bb_table[std::abs(bb->fwd_entry[top.next++])];
-        if (to == exit || Is_unreach_bbattr(to) || f.number[to->bb_id] > 0) continue;
+        if (to == exit || Is_unreach_bbattr(to)) continue;
+        if (const int known = f.number[to->bb_id]) {
+            leads_back |= f.places[known].last == 0;
+            continue;
+        }
         stack[depth++] = {f.n, 0};
         enter(f, to);
     }
+    return leads_back;
 }
 
 void list_edges(Finder &f) {
@@ -340,11 +347,17 @@ void find_borders(methodinformation *minfo) {
 void find_loops(methodinformation *minfo) {
     Finder f{minfo, wmem_new<Place>(minfo->wsid_local, minfo->n_bb),
              wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb), 0};
-    walk_graph(f);
+    const bool has_loops = walk_graph(f);
+    loopinformation **old = minfo->loop_table;
+    if (!has_loops) {
+        minfo->loop_table = nullptr;
+        minfo->n_loops = minfo->loop_table_size = 0;
+        for (int i = 1; i < minfo->n_bb - 1; ++i) minfo->bb_table[i]->attr &= ~BBATTR_LOOP_BITS;
+        return;
+    }
     list_edges(f);
     find_all_loops(f);
 
-    loopinformation **old = minfo->loop_table;
     int n_loops = 0;
     for (int p = 1; p < f.n; ++p) n_loops += f.places[p].is_header && is_outermost_level(f, p);
     minfo->loop_table = wmem_new<loopinformation *>(minfo->wsid, n_loops);

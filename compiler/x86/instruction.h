@@ -16,7 +16,7 @@ inline void begin_instruction(Instruction &i, inst_attr *ia) {
     jit_assert(ia->CP);  // 0 within the scheduling scope, outside the functions of x86/emit.h
     i.ia = ia;
     i.start = i.at = ia->CP;
-    i.text = is_listing(ia) ? i.line : nullptr;
+    i.text = ia->listing ? i.line : nullptr;
     i.line[0] = 0;
 }
 

@@ -266,7 +266,7 @@ void init_cs_buffer(inst_attr *ia, uint8_t *position) {
 bool cs_method_init(inst_attr *ia) {
     TRACE("========\t Method Init  \n");
     cs_ctrl *cs = ia->cs_ctrl = wmem_new<cs_ctrl>(ia->minfo->wsid);
-    if (code_file(ia)) {
+    if (ia->minfo->code_file) {
         for (cs_record &r : cs->pool) r.text = wmem_new<char>(ia->minfo->wsid, LISTING_TEXT);
     }
     cs_record *next = cs->pool;

@@ -46,7 +46,7 @@ struct codegen_context {
     }
 
     void start_pass(int pass) {
-        ia.pass = pass;
+        begin_pass(&ia, pass);
         ia.CP = pass == 1 ? ia.scratch : code;
         ia.md.code_start = code;
         ia.md.sp_list = nullptr;

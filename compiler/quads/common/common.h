@@ -125,6 +125,8 @@ struct Commoning {
 };
 
 // ---- expressions.cpp
+// Whether two operations, or one in a loop, compute what is worth keeping. Most small methods have none.
+bool has_prospects(const methodinformation *minfo);
 // Finds the expressions and chooses those of the run. Gives their number.
 int create_exprtable(Commoning &g);
 Changes changes_of(const Commoning &g, const cattr *c);

@@ -21,6 +21,7 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq) {
     if (minfo->option_b & B_NQCOMMONING || !Is_quadruple_minfo(minfo) || !has_room(minfo)) return 0;
     Commoning g{};
     g.minfo = minfo;
+    if (!has_prospects(minfo)) return 0;
     int32_t *order;
     get_new_dfs_list(minfo, dfq, &g.n_order, &order);
     g.order = order;

@@ -386,12 +386,13 @@ void choose_exprs(Commoning &g) {
     g.n_exprtable = n;
 }
 
-// Whether two operations, or one in a loop, compute what is worth keeping. Most small methods have none.
-bool has_prospects(const Commoning &g) {
+}  // namespace
+
+bool has_prospects(const methodinformation *minfo) {
     constexpr uint32_t VALUES = P_FOLDS | P_READS_FIELDS | P_READS_STATICS | P_READS_ELEMENTS | P_INDEXES |
                                 P_CHANGES_FIELDS | P_CHANGES_STATICS;
-    int n = g.minfo->n_loops > 0;
-    for (const bbattribute *bb : reachable_blocks(g.minfo))
+    int n = minfo->n_loops > 0;
+    for (const bbattribute *bb : reachable_blocks(minfo))
         for (const cattr *c : operations(bb)) {
             const Opcode opc = Get_OPC(c);
             if (!does(c, VALUES) || does(c, P_CALLS | P_ENDS_BLOCK) || opc == OPC_IGETFIELD ||
@@ -402,10 +403,7 @@ bool has_prospects(const Commoning &g) {
     return false;
 }
 
-}  // namespace
-
 int create_exprtable(Commoning &g) {
-    if (!has_prospects(g)) return 0;
     wpc *pool = g.minfo->wsid_local;
     const Walk walk{g, wmem_new<Value>(pool, g.n_slots + 1), wmem_new<uint8_t>(pool, g.n_slots + 1)};
     for (int i = 0; i < g.n_order; ++i) {
