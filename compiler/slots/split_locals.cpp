@@ -31,27 +31,19 @@ static void mark_parameters(const methodinformation *minfo, char *kinds) {
         for (int word = 0; word <= is_wide_type(type); word++) kinds[n++] = is_fp_type(type) ? 'F' : 'I';
 }
 
-static void renumber_fp_locals(methodinformation *minfo, const uint16_t *int_map, const uint16_t *fp_map) {
+static void renumber_fp_locals(methodinformation *minfo, const uint16_t *fp_map) {
     for (bbattribute *bb : reachable_blocks(minfo)) {
         for (int i = 0; i < bb->n_code; i++) {
             cattr *c = bb->code[i];
             switch (Get_OPC(c)) {
-                case OPC_OTHERS:
-                    if (Get_OTHERS_OP(c) == OTHERS_OP_RET) c->index = int_map[c->index];
-                    break;
-                case OPC_ALOAD:
-                case OPC_ASTORE:
-                    c->index = int_map[c->index];
-                    break;
                 case OPC_FLOAD:
                 case OPC_FSTORE:
                 case OPC_DLOAD:
                 case OPC_DSTORE:
-                    if (fp_map) c->index = fp_map[c->index];
+                    c->index = fp_map[c->index];
                     break;
                 case OPC_STLD:
-                    if (Get_STLD_TYPE(c) == T_OBJECT) c->index = int_map[c->index];
-                    if (fp_map && (Get_STLD_TYPE(c) == T_FLOAT || Get_STLD_TYPE(c) == T_DOUBLE))
+                    if (Get_STLD_TYPE(c) == T_FLOAT || Get_STLD_TYPE(c) == T_DOUBLE)
                         c->index = fp_map[c->index];
                     break;
                 default:
@@ -153,7 +145,7 @@ int regenerate_locals_tbl(methodinformation *minfo) {
         });
     }
     dump_method_table(minfo);
-    renumber_fp_locals(minfo, minfo->int_local_map, fp_map);
+    if (fp_map) renumber_fp_locals(minfo, fp_map);
     print_debugfile_minfo(minfo, "---------------------------------\n");
     return 0;
 }
