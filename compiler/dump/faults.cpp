@@ -38,7 +38,7 @@ bool survives_injected_fault(const methodinformation *minfo, const char *step, i
     const std::string way = faults == std::string("all") ? fault_of_method(minfo->mb, name, level)
                                                          : chosen_fault(faults, name, level);
     if (way == "throw") throw AttemptAbandoned{"injected"};
-    if (way == "memory") wmem_alloc_slow(minfo->wsid, 0x7FFFFFFF);
+    if (way == "memory") wmem_alloc(minfo->wsid, 0x7FFFFFFF);
     return way != "fail";
 }
 #else
