@@ -3,8 +3,9 @@
 
 #include "memory/compile_frame.h"
 
-// The newest compile frame of the thread.
-class CompileFrame {
+// The newest compile frame of the thread. The function that holds it may be entered with any stack; its own
+// is aligned, and so are those of all that it calls.
+class alignas(16) CompileFrame {
   public:
     explicit CompileFrame(methodblock *mb, ExecEnv *ee);
     ~CompileFrame();
