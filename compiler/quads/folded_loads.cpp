@@ -47,8 +47,8 @@ bool has_folded_source(cattr *c) {
     return found;
 }
 
-// Whether `load` may be done after `c` instead of before, at the same address.
-bool may_pass(const Block &block, cattr *load, cattr *c) {
+// Whether `load` may be done after `c` instead of before, if its address is still there.
+bool may_wait(const Block &block, cattr *load, cattr *c) {
     const dunit *result = dest_cattr(c), *value = dest_cattr(load);
     if (Is_intry_bbattr(block.bb) || may_raise(c) || Is_call_cattr(c) || memory_changed(c) ||
         !is_local_dunit(result) || overlap(result, value))
@@ -56,12 +56,17 @@ bool may_pass(const Block &block, cattr *load, cattr *c) {
     bool passes = true;
     for_each_source(c, [&](const dunit *source) { passes &= !overlap(source, value); });
     for_each_source(load, [&](const dunit *address) {
-        passes &= !overlap(result, address);
         for_each_source(c, [&](const dunit *source) {
             passes &= !overlap(source, address) || !Get_lastuse_tag(tag_dunit(source));
         });
     });
     return passes;
+}
+
+bool may_pass(const Block &block, cattr *load, cattr *c) {
+    bool stays = true;
+    for_each_source(load, [&](const dunit *address) { stays &= !overlap(dest_cattr(c), address); });
+    return stays && may_wait(block, load, c);
 }
 
 // The source of `user` that may take the value of `load` from memory, since nobody else wants it; or null.
@@ -103,9 +108,86 @@ void mark(cattr *load, dunit *reader) {
     dest_cattr(load)->u.tag |= TAG_FROM_MEMORY;
 }
 
+// ---- `a[i + 1] ^ x + 2`: the slot of the index becomes that of the sum, too early for a load that waits
+
+bool names(cattr *c, const LocalWords &words) {
+    bool found = words_of(dest_cattr(c)).overlap(words);
+    for_each_source(c, [&](const dunit *source) { found |= words_of(source).overlap(words); });
+    return found;
+}
+
+// Nobody reads what the slot holds between these operations, nor afterwards.
+bool is_free(const Block &block, int slot, int first, int last) {
+    const LocalWords words{slot, 1};
+    for (int i = first; i < block.bb->n_code; ++i) {
+        cattr *c = block.at(i);
+        if (Get_REMOVED(c) || !names(c, words)) continue;
+        if (i <= last) return false;
+        bool is_read = words_of(dest_cattr(c)).n == 0;
+        for_each_source(c, [&](const dunit *source) { is_read |= words_of(source).overlap(words); });
+        return !is_read;
+    }
+    return !live_at_exit(block.minfo, block.bb).has(slot);
+}
+
+// Gives the value that is made between load and user, in the local of the load's address, a free slot.
+void make_way(const Block &block, int load, int user) {
+    const dunit *value = nullptr;
+    for_each_source(block.at(load), [&](const dunit *address) {
+        for_each_source(block.at(user), [&](const dunit *source) {
+            if (Get_lastuse_tag(tag_dunit(source)) && is_local_dunit(address) &&
+                is_same_value(source, address))
+                value = source;
+        });
+    });
+    if (!value || words_of(value).n != 1 || is_fp_type(Get_type_dunit(value))) return;
+    const int local = data_dunit(value);
+    bool is_made = false;
+    for (int i = load + 1; i <= user; ++i) {
+        cattr *c = block.at(i);
+        if (Get_REMOVED(c)) continue;
+        bool is_read = false;
+        for_each_source(c, [&](const dunit *source) { is_read |= words_of(source).has(local); });
+        if (is_read && !is_made) return;
+        is_made |= words_of(dest_cattr(c)).has(local);
+    }
+    int slot = block.minfo->nlocals_before_quad;
+    const int end = slot + block.minfo->max_int_stack;
+    while (slot < end && !is_free(block, slot, load, user)) ++slot;
+    if (slot == end) return;
+    for (int i = load + 1; i <= user; ++i) {
+        cattr *c = block.at(i);
+        if (Get_REMOVED(c)) continue;
+        const auto rename = [&](dunit *operand) {
+            if (is_local_dunit(operand) && data_dunit(operand) == local) operand->u.d.data = slot;
+        };
+        for_each_source(c, rename);
+        if (i < user) rename(dest_cattr(c));
+    }
+}
+
+// The load that the operation could take, but for what is written in between.
+int find_hindered(const Block &block, int user) {
+    cattr *between[FARTHEST];
+    int n = 0;
+    for (int i = user - 1; i >= 0; --i) {
+        cattr *c = block.at(i);
+        if (Get_REMOVED(c)) continue;
+        if (reader_of(block, c, block.at(user))) {
+            const auto lets_wait = [&](cattr *other) { return may_wait(block, c, other); };
+            return n > 0 && std::all_of(between, between + n, lets_wait) ? i : -1;
+        }
+        if (n == FARTHEST) return -1;
+        between[n++] = c;
+    }
+    return -1;
+}
+
 void fold_load(const Block &block, int user) {
     cattr *c = block.at(user);
     if (has_folded_source(c)) return;
+    if (!Is_intry_bbattr(block.bb) && Get_UD_FORM(c) == 2)
+        if (const int load = find_hindered(block, user); load >= 0) make_way(block, load, user);
     const auto fits = [&](cattr *load) { return Get_OPC(load) != OPC_IOP2 && reader_of(block, load, c); };
     for (cattr *load = nullptr; !load || Get_OPC(load) == OPC_I2L;) {  // of these there may be two
         load = find_before(block, user, fits);

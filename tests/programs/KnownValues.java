@@ -109,6 +109,20 @@ public class KnownValues {
         return s + a[40];
     }
 
+    static final int[] KEPT = upTo(5), NONE = null;
+    static int[] exchanged = upTo(5);
+    static int ofStatics(int i) {
+        int s = KEPT[i & 3] + exchanged[i & 3] + KEPT[i & 7];
+        exchanged = new int[3];
+        for (int k = KEPT.length - 1; k >= i - 2; k--) s = 3 * s + KEPT[k];
+        return s + (i == 4 ? NONE[0] : exchanged[i & 3]);
+    }
+    static class Early {
+        static int before = size();  // compiled while the class has no array yet
+        static final int[] MADE = upTo(9);
+        static int size() { return MADE == null ? -1 : MADE.length + MADE[8]; }
+    }
+
     // ---- Ranges
     static int pastTheLargest(int i) {
         int w = 0;
@@ -335,6 +349,11 @@ public class KnownValues {
         print("made here", new Case() { public int run(int i) { return madeHere(i, i); } }, -9, 40);
         print("constants", new Case() { public int run(int i) { return constants(upTo(i)); } }, 0, 8);
         print("filled", new Case() { public int run(int i) { return filled(i); } }, 38, 42);
+        print("of statics", new Case() { public int run(int i) {
+            exchanged = upTo(4);
+            return ofStatics(i);
+        } }, 0, 8);
+        System.out.println(Early.before + " " + Early.size());
         print("largest", new Case() { public int run(int i) { return pastTheLargest(0x7FFFFFF0 + i); } }, 0, 15);
         print("smallest", new Case() { public int run(int i) { return pastTheSmallest(0x80000000 + i); } }, 0, 35);
         print("bytes", new Case() { public int run(int i) { return bytes(); } }, 0, 0);

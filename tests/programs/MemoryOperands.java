@@ -37,12 +37,25 @@ public class MemoryOperands {
         return n;
     }
 
+    // What is computed beside an element takes the place of its index.
+    static int besideElements(int[] t, int c, int x) {
+        int s = 0;
+        for (int k = 0; k < 9; k++) {
+            c = t[(c ^ x) & 7] ^ c >>> 3;
+            s += t[c + x & 7] - (x << 2) + (t[x + k & 7] & s + k);
+            x = t[c & 7] * (c + x & 15) - t[x + c & 7] + (t[k - 1 & 7] ^ t[k + 1 & 7]);
+        }
+        return s ^ c;
+    }
+
     public static void main(String[] args) {
         MemoryOperands a = new MemoryOperands(), b = new MemoryOperands();
         b.l = 5;
         b.i = -9;
         System.out.println(constants(1.0) + " " + constants(-1.0) + " " + constants(0.0 / 0.0));
         System.out.println(halves(a, b) + " " + halves(b, a));
+        int[] table = {3, 1 << 30, -4, 1, 5, -9, 2, 6};
+        System.out.println(besideElements(table, 7, 1) + " " + besideElements(table, -1, 1 << 29));
         System.out.println(a.shifted(3) + " " + b.shifted(33));
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
     }

@@ -278,6 +278,14 @@ const value_class *class_made(const value_walk &walk, const cattr *c) {
     return *kept = made, kept;
 }
 
+// A final static keeps its array once the class is initialised, and an array its length.
+const Object *constant_array(const cattr *c) {
+    const auto *fb = static_cast<const fieldblock *>(c->resolved);
+    if (Is_UnResolve(c) || !fb || !(fb->access & ACC_FINAL) || !is_initialized(fb->clazz)) return nullptr;
+    const auto *object = reinterpret_cast<const Object *>(fb->u.static_value);
+    return object && is_array(object) ? object : nullptr;
+}
+
 // Whoever copies arrays finds their type at the load.
 stack_word loaded_reference(const value_walk &walk, cattr *c) {
     const known_value &value = walk.now.locals[Get_XLOAD_INDEX(c)];
@@ -319,9 +327,12 @@ stack_word result_of(value_walk &walk, cattr *c) {
             if (const value_class *type = class_made(walk, c)) word.value.type = type;
             return word;
         }
+        case OPC_AGETSTATIC:
+            if (const Object *array = constant_array(c))
+                return fresh(class_made(walk, c), {array->length, array->length});
+            return {{{}, false, class_made(walk, c)}};
         case OPC_ACONST:
         case OPC_AGETFIELD:
-        case OPC_AGETSTATIC:
         case OPC_AINVOKE:
             return {{{}, false, class_made(walk, c)}};
         case OPC_NEWARRAY:
