@@ -60,6 +60,7 @@ __m128d ceil(__m128d x) {
 
 // Where C says 1, Java says NaN.
 double java_pow(double x, double y) {
+    if (y == 2) return x * x;  // so does compiled code
     if (y != 0 && (std::isnan(y) || (std::isinf(y) && std::fabs(x) == 1))) return NAN;
     return std::pow(x, y);
 }

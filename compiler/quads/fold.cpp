@@ -189,6 +189,11 @@ int32_t to_int(double value) {
 
 FoldResult fold_fp(methodinformation *minfo, cattr *c, const Constant &a, const Constant &b, bool is_float) {
     const bool two = !Get_UD_SINGLEOPRND(c);
+    if (Get_SUBOP(c) == OP_POW && b.kind && b.real == 2 && !a.kind) {  // java_pow does it alike
+        c->index = OP_MUL;
+        *src2_cattr(c) = *src1_cattr(c);
+        return FOLD_DONE;
+    }
     if (!a.kind || !is_plain(a.real, is_float) || (two && (!b.kind || !is_plain(b.real, is_float))))
         return FOLD_NOTHING;
     double result = 0;

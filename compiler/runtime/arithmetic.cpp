@@ -16,6 +16,7 @@ int64_t li_rem(int64_t a, int32_t b) { return ll_rem(a, b); }
 
 // The C library answers 1 where Java has no number.
 double java_pow(double x, double y) {
+    if (y == 2) return x * x;  // compiled code multiplies where it knows the exponent
     if (std::isnan(y) || (std::isinf(y) && std::fabs(x) == 1))
         return std::numeric_limits<double>::quiet_NaN();
     return std::pow(x, y);

@@ -144,11 +144,11 @@ public final class String {
         if (this == other) return true;
         if (!(other instanceof String)) return false;
         String s = (String) other;
-        return count == s.count && matches(0, s, 0, count, false);
+        return count == s.count && matches(0, s, 0, count);
     }
 
     public boolean equalsIgnoreCase(String s) {
-        return s != null && count == s.count && matches(0, s, 0, count, true);
+        return s != null && count == s.count && matchesIgnoringCase(0, s, 0, count);
     }
 
     public boolean regionMatches(int index, String s, int sIndex, int length) {
@@ -158,18 +158,28 @@ public final class String {
     public boolean regionMatches(boolean ignoreCase, int index, String s, int sIndex, int length) {
         if (index < 0 || sIndex < 0 || index > (long) count - length || sIndex > (long) s.count - length)
             return false;
-        return matches(index, s, sIndex, length, ignoreCase);
+        return ignoreCase ? matchesIgnoringCase(index, s, sIndex, length) : matches(index, s, sIndex, length);
     }
 
     /** Both ranges lie within their strings. */
-    private boolean matches(int index, String s, int sIndex, int length, boolean ignoreCase) {
+    private boolean matches(int index, String s, int sIndex, int length) {
+        char[] a = value;
+        char[] b = s.value;
+        int i = offset + index;
+        int k = s.offset + sIndex;
+        for (int end = i + length; i < end; i++, k++) {
+            if (a[i] != b[k]) return false;
+        }
+        return true;
+    }
+
+    private boolean matchesIgnoringCase(int index, String s, int sIndex, int length) {
         char[] a = value;
         char[] b = s.value;
         int i = offset + index;
         int k = s.offset + sIndex;
         for (int end = i + length; i < end; i++, k++) {
             if (a[i] == b[k]) continue;
-            if (!ignoreCase) return false;
             char x = Character.toUpperCase(a[i]);
             char y = Character.toUpperCase(b[k]);
             if (x != y && Character.toLowerCase(x) != Character.toLowerCase(y)) return false;
@@ -200,7 +210,7 @@ public final class String {
     public boolean startsWith(String s) { return startsWith(s, 0); }
 
     public boolean startsWith(String s, int from) {
-        return from >= 0 && from <= count - s.count && matches(from, s, 0, s.count, false);
+        return from >= 0 && from <= count - s.count && matches(from, s, 0, s.count);
     }
 
     public boolean endsWith(String s) { return startsWith(s, count - s.count); }
@@ -229,8 +239,13 @@ public final class String {
     public int indexOf(String s) { return indexOf(s, 0); }
 
     public int indexOf(String s, int from) {
-        for (int i = Math.max(from, 0); i <= count - s.count; i++) {
-            if (matches(i, s, 0, s.count, false)) return i;
+        int last = count - s.count;
+        if (from < 0) from = 0;
+        if (from > last || s.count == 0) return from > last ? -1 : from;
+        char[] chars = value;
+        char first = s.value[s.offset];
+        for (int i = offset + from, end = offset + last; i <= end; i++) {
+            if (chars[i] == first && matches(i - offset, s, 0, s.count)) return i - offset;
         }
         return -1;
     }
@@ -239,7 +254,7 @@ public final class String {
 
     public int lastIndexOf(String s, int from) {
         for (int i = Math.min(from, count - s.count); i >= 0; i--) {
-            if (matches(i, s, 0, s.count, false)) return i;
+            if (matches(i, s, 0, s.count)) return i;
         }
         return -1;
     }

@@ -23,16 +23,14 @@ public class Hashtable extends Dictionary implements Cloneable {
 
     public synchronized Enumeration elements() { return new HashtableEnumeration(table, false); }
 
-    private int place(int hash) { return (hash & 0x7FFFFFFF) % table.length; }
-
-    private HashtableEntry find(Object key) {
-        int hash = key.hashCode();
-        HashtableEntry entry = table[place(hash)];
+    private HashtableEntry find(Object key, int hash) {
+        HashtableEntry[] table = this.table;
+        HashtableEntry entry = table[(hash & 0x7FFFFFFF) % table.length];
         while (entry != null && !(entry.hash == hash && entry.key.equals(key))) entry = entry.next;
         return entry;
     }
 
-    public synchronized boolean containsKey(Object key) { return find(key) != null; }
+    public synchronized boolean containsKey(Object key) { return find(key, key.hashCode()) != null; }
 
     public synchronized boolean contains(Object value) {
         if (value == null) throw new NullPointerException();
@@ -45,28 +43,29 @@ public class Hashtable extends Dictionary implements Cloneable {
     }
 
     public synchronized Object get(Object key) {
-        HashtableEntry entry = find(key);
+        HashtableEntry entry = find(key, key.hashCode());
         return entry == null ? null : entry.value;
     }
 
     /** Answers the value that the key had before. */
     public synchronized Object put(Object key, Object value) {
         if (value == null) throw new NullPointerException();
-        HashtableEntry entry = find(key);
+        int hash = key.hashCode();
+        HashtableEntry entry = find(key, hash);
         if (entry != null) {
             Object old = entry.value;
             entry.value = value;
             return old;
         }
         if (count >= table.length * loadFactor) rehash();
-        entry = new HashtableEntry(key, value);
-        link(entry);
+        link(new HashtableEntry(key, hash, value));
         count++;
         return null;
     }
 
     private void link(HashtableEntry entry) {
-        int place = place(entry.hash);
+        HashtableEntry[] table = this.table;
+        int place = (entry.hash & 0x7FFFFFFF) % table.length;
         entry.next = table[place];
         table[place] = entry;
     }
@@ -85,7 +84,7 @@ public class Hashtable extends Dictionary implements Cloneable {
 
     public synchronized Object remove(Object key) {
         int hash = key.hashCode();
-        int place = place(hash);
+        int place = (hash & 0x7FFFFFFF) % table.length;
         HashtableEntry previous = null;
         for (HashtableEntry entry = table[place]; entry != null; previous = entry, entry = entry.next) {
             if (entry.hash != hash || !entry.key.equals(key)) continue;
@@ -111,7 +110,7 @@ public class Hashtable extends Dictionary implements Cloneable {
             copy.table = new HashtableEntry[table.length];
             for (int i = 0; i < table.length; i++) {
                 for (HashtableEntry entry = table[i]; entry != null; entry = entry.next) {
-                    copy.link(new HashtableEntry(entry.key, entry.value));
+                    copy.link(new HashtableEntry(entry.key, entry.hash, entry.value));
                 }
             }
             return copy;
@@ -137,9 +136,9 @@ class HashtableEntry {
     Object value;
     HashtableEntry next;
 
-    HashtableEntry(Object key, Object value) {
+    HashtableEntry(Object key, int hash, Object value) {
         this.key = key;
-        this.hash = key.hashCode();
+        this.hash = hash;
         this.value = value;
     }
 }

@@ -4,6 +4,7 @@ public class StringTokenizer implements Enumeration {
     private final String text;
     private final boolean returnDelimiters;
     private String delimiters;
+    private char largest;  // no character above it is a delimiter
     private int position;
 
     public StringTokenizer(String text) { this(text, " \t\n\r"); }
@@ -12,8 +13,17 @@ public class StringTokenizer implements Enumeration {
 
     public StringTokenizer(String text, String delimiters, boolean returnDelimiters) {
         this.text = text;
-        this.delimiters = delimiters;
         this.returnDelimiters = returnDelimiters;
+        setDelimiters(delimiters);
+    }
+
+    /** Who passes null finds out when the first token is looked for. */
+    private void setDelimiters(String delimiters) {
+        this.delimiters = delimiters;
+        largest = delimiters == null ? '\uFFFF' : 0;
+        for (int i = 0; delimiters != null && i < delimiters.length(); i++) {
+            if (delimiters.charAt(i) > largest) largest = delimiters.charAt(i);
+        }
     }
 
     /**
@@ -22,8 +32,12 @@ public class StringTokenizer implements Enumeration {
     private int find(boolean delimiter, int from) {
         String text = this.text;
         String delimiters = this.delimiters;
+        char largest = this.largest;
         int length = text.length();
-        while (from < length && delimiters.indexOf(text.charAt(from)) >= 0 != delimiter) from++;
+        for (; from < length; from++) {
+            char c = text.charAt(from);
+            if ((c <= largest && delimiters.indexOf(c) >= 0) == delimiter) break;
+        }
         return from;
     }
 
@@ -46,7 +60,7 @@ public class StringTokenizer implements Enumeration {
 
     /** Goes on with other delimiters from here. */
     public String nextToken(String delimiters) {
-        this.delimiters = delimiters;
+        setDelimiters(delimiters);
         return nextToken();
     }
 
