@@ -11,6 +11,8 @@ public class Library {
         Check.equal("order", "abc".compareTo("abd") + " " + "abc".compareTo("ab") + " " + "".compareTo(""), "-1 1 0");
         Check.equal("indexes", s.indexOf('o') + " " + s.indexOf('o', 5) + " " + s.lastIndexOf('o') + " " + s.lastIndexOf('o', 7) + " " + s.indexOf('x'), "4 8 8 4 -1");
         Check.equal("indexes of texts", s.indexOf("o") + " " + s.indexOf("wor", 8) + " " + s.lastIndexOf("l") + " " + s.lastIndexOf("hello", -1) + " " + s.indexOf(""), "4 -1 10 -1 0");
+        String part = "--abcabcab".substring(2);
+        Check.equal("texts in a part", part.indexOf("abc", 1) + " " + part.indexOf("cab", 4) + " " + part.indexOf("a", Integer.MIN_VALUE) + " " + part.indexOf("b", Integer.MAX_VALUE) + " " + part.indexOf("abcabcabc") + " " + part.indexOf("", 8) + " " + part.indexOf("", 9), "3 5 0 -1 -1 8 -1");
         Check.that("regions", s.startsWith("ello", 1) && !s.startsWith("hello", -1) && s.endsWith("") && !"a".endsWith("ba")
                 && s.regionMatches(true, 7, "My WORLD", 3, 5) && !s.regionMatches(7, "world", 0, 6));
         Check.equal("trim", " \t a b \n".trim() + "|" + "  ".trim(), "a b|");
