@@ -4,6 +4,7 @@
 // its block. A sequence takes its registers from regs/regs.h, releases or binds all of them, ends the last
 // use of its sources, and emits through x86/emit.h. A vacant destination is not wanted: only what the
 // operation does besides is emitted. Sources may be the destination, or overlap it by a word of a long.
+// Some operations are emitted with their neighbours: sequences/joined.h.
 #pragma once
 
 #include "sequences/linkage.h"
