@@ -124,8 +124,9 @@ static void divide_by_constant(inst_attr *ia, int subop, const op_desc &dst, con
 static void divide(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
                    cattr **slot, bool is_natural) {
     const int divisor = read_source(ia, src2, slot, NOT_EAX_EDX);
+    const op_desc &result = is_same_op(src1, dst) ? dst : VACANT_OP;
     const int eax = is_same_op(src1, src2) ? copy_operand(ia, src1, VACANT_OP, RM_EAX)
-                                           : change_source(ia, src1, VACANT_OP, slot, RM_EAX);
+                                           : change_source(ia, src1, result, slot, RM_EAX);
     const int edx = new_register(ia, RM_EDX);
     if (is_natural)
         gen_move_gr_i4(ia, edx, 0);
