@@ -113,6 +113,9 @@ int gencode_optimization(methodinformation *minfo) {
         return 0;
     }
     decide_inlining(minfo);
+    // A callee's returns become jumps.
+    const bool wanted = !is_set(minfo, B_NSHRINKWRAP) && !Is_inline_analysis_minfo(minfo);
+    if (wanted && !step(minfo, "common returns", copy_common_returns(minfo))) return 0;
     print_result(minfo);
     return 1;
 }

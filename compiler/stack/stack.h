@@ -8,6 +8,7 @@
 //   dominators.cpp  which blocks every way passes
 //   renumber.cpp    the block table takes the order of the code
 //   nops.cpp        empty operations are dropped
+//   returns.cpp     a common return becomes one for each way to it
 //   values/         what is known of values removes checks and branches
 //
 // To edit the graph, add blocks and set successors as you like, then call `put_blocks_in_order`. In between,
@@ -178,3 +179,5 @@ dominators find_post_dominators(const methodinformation *minfo);
 // Drops the operations that earlier passes left empty. Chains of definitions name operations by position, so
 // they are void afterwards.
 void remove_nops(methodinformation *minfo);
+
+int copy_common_returns(methodinformation *minfo);  // the last step of pass 2

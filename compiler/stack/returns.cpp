@@ -1,0 +1,54 @@
+// Gives each way to a common return a return of its own.
+//
+// What `return a ? b : c` leaves is a block that only returns, with a jump to it from each value. A copy
+// costs less than the jump, and a path that returns alone may do without the method's frame
+// (x86/late_frame.cpp).
+
+#include "ir/block_numbers.h"
+#include "stack/stack.h"
+
+namespace {
+
+constexpr int MOST_OPERATIONS = 3;
+
+bool only_returns(const bbattribute *bb) {
+    int n = 0;
+    const cattr *last = nullptr;
+    for (int i = 0; i < bb->n_code; ++i) {
+        const cattr *c = bb->code[i];
+        if (Is_nop_cattr(c)) continue;
+        last = c;
+        if (++n > MOST_OPERATIONS || !(Is_return_cattr(c) || does(c, P_COPIES | P_MAKES_CONSTANT)))
+            return false;
+    }
+    return last && Is_return_cattr(last);
+}
+
+void lead_to(methodinformation *minfo, bbattribute *bb, int number) {
+    if (cattr **last = terminator_of(bb)) *jump_target(*last) = number;
+    set_successors(minfo, bb, {number});
+}
+
+}  // namespace
+
+int copy_common_returns(methodinformation *minfo) {
+    if (minfo->mb->exception_table_length || minfo->mb->fb.access & ACC_SYNCHRONIZED || njsr_minfo(minfo))
+        return 1;
+    bool copied = false;
+    const int n_bb = nbb_minfo(minfo);
+    for (int r = 1; r < n_bb - 1; ++r) {
+        const bbattribute *returning = a_bb_minfo(minfo, r);
+        if (Is_unreach_bbattr(returning) || nbwd_bbattr(returning) < 2 || !only_returns(returning)) continue;
+        int left = nbwd_bbattr(returning);  // the last way keeps the original
+        for (int i = 1; i < n_bb - 1 && left > 1; ++i) {
+            bbattribute *bb = a_bb_minfo(minfo, i);
+            if (Is_unreach_bbattr(bb) || nfwd_bbattr(bb) != 1 || a_fwd_bbattr(bb, 0) != r) continue;
+            const int32_t number = r;
+            lead_to(minfo, bb, duplicate_blocks(minfo, {minfo, returning}, &number, 1));
+            copied = true;
+            --left;
+        }
+    }
+    if (copied) put_blocks_in_order(minfo);
+    return 1;
+}
