@@ -104,15 +104,15 @@ static uint32_t direct_marks(ExecEnv *ee, methodblock *callee) {
 
 static void check_invoke_inlinable(const methodinformation *minfo, cattr *invoke, mlist *site, int depth) {
     methodblock *callee = callee_mb(site);
+    if (callee == minfo->mb) {
+        site->attr |= CALL_SELF;
+        callee->compile_status |= MBSTATUS_RECURSIVE;
+    }
     if (!callee || Is_inline_disable_mb(callee)) {
         if (Get_INVOKE_OP(invoke) <= INVOKE_OP_STATIC_QUICK) site->attr |= CALL_STATIC;
         return;
     }
     site->attr |= marks_by_kind(minfo, callee, invoke);
-    if (callee == minfo->mb) {
-        site->attr |= CALL_SELF;
-        callee->compile_status |= MBSTATUS_RECURSIVE;
-    }
     if (!(site->attr & CALL_INLINABLE)) return;
     if (!may_be_inlined(minfo, callee, depth)) {
         site->attr &= ~CALL_INLINING_MARKS;

@@ -177,14 +177,6 @@ bbattribute *add_call_block(const Expansion &x, const cattr *invoke, int next) {
     return bb;
 }
 
-// Without the class hierarchy the receiver's method is compared at each call.
-cattr *add_guard(Expansion &x) {
-    if (!(option_word_b & B_NCHA)) return add(x, OPC_CHA_PATCH);
-    constexpr int BY_METHOD = 1;
-    add(x, OPC_ALOAD, x.names[0].local);
-    return add(x, OPC_ACMP1, JMP_NE, BY_METHOD);
-}
-
 // ---- The body
 
 inline_body *make_body(const Expansion &x) {
@@ -226,6 +218,23 @@ void trace(const Expansion &x, int first) {
 }
 
 }  // namespace
+
+int write_guard(methodinformation *minfo, cattr **code, methodblock *mb, int local, int call) {
+    std::copy_n(new_operations(minfo, 2), 2, code);
+    int n = 0;
+    if (option_word_b & B_NCHA) {  // without the class hierarchy the receiver's method is compared each time
+        constexpr int BY_METHOD = 1;
+        code[n]->attr = OPC_ALOAD;
+        code[n++]->index = local;
+        code[n]->attr = OPC_ACMP1 | BY_METHOD << 16;
+        code[n]->index = JMP_NE;
+    } else {
+        code[n]->attr = OPC_CHA_PATCH;
+    }
+    code[n]->op1 = call;
+    code[n]->op2 = reinterpret_cast<intptr_t>(mb);
+    return n + 1;
+}
 
 const inline_body *expand_call(methodinformation *minfo, const inline_call *call, int *first_block) {
     const mlist *site = call->site;
@@ -273,9 +282,7 @@ const inline_body *expand_call(methodinformation *minfo, const inline_call *call
     set_successors(minfo, bb, {go_on});
     if (is_virtual) {
         const int slow = add_call_block(x, invoke, rest->bb_id)->bb_id;
-        cattr *guard = add_guard(x);
-        guard->op1 = slow;
-        guard->op2 = reinterpret_cast<intptr_t>(x.callee->mb);
+        x.n_code += write_guard(minfo, x.code + x.n_code, x.callee->mb, x.names[0].local, slow);
         set_successors(minfo, bb, {go_on, slow});
     }
     if (x.n_code == 0) remove_record(x.code[x.n_code++]);

@@ -1,6 +1,7 @@
 // The door of inlining: calls that disappear.
 //
 //   call_sites.cpp      the method's list of calls, and which of them may disappear
+//   recursion.cpp       a method that ends by calling itself begins anew instead
 //   plan.cpp            which of them do, by place, size and gain
 //   parameters.cpp      who makes their arguments
 //   expand.cpp          the callee's body takes the place of the call
@@ -23,6 +24,9 @@ void find_call_sites(methodinformation *minfo, int depth);
 // Notes in an analysed callee's record that `caller` calls it.
 void add_caller_minfo(methodinformation *caller, methodinformation *callee, bbattribute *bb, int bcidx);
 
+// Calls of the method itself become jumps to its beginning where nothing but a sum is left to do. Needs and
+// leaves order, loops and `callee_list`. 1: done.
+int convert_tail_recursion(methodinformation *minfo);
 // Bodies take the place of calls, in the stack form. Needs order, loops and `callee_list`. 1: done.
 int inline_calls(methodinformation *minfo);
 

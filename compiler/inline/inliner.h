@@ -35,8 +35,17 @@ inline bool writes_argument(const methodinformation *callee, int word, bool is_w
 // Finds the operations that make the call's arguments: fills `site->parameters`.
 void analyze_invoke_parameters(methodinformation *minfo, const inline_call *call);
 
+// Words that an operation takes from the operand stack and leaves there.
+struct StackEffect {
+    int pops, pushes;  // -1: not known
+};
+StackEffect stack_effect(const cattr *c);
+
 // ---- expand.cpp
 
 // The callee's body takes the place of the call. Gives the body, whose calls may disappear next, and the
 // number of its first block; the others follow in the callee's order.
 const inline_body *expand_call(methodinformation *minfo, const inline_call *call, int *first_block);
+// Writes the branch that ends a block: it leaves for the block `call` when the object in a local may have
+// another method than `mb`. Returns the number of records, at most 2.
+int write_guard(methodinformation *minfo, cattr **code, methodblock *mb, int local, int call);

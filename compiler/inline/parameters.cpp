@@ -47,23 +47,18 @@ void analyze_parameters(methodinformation *callee) {
             for_each_written_local(bb->code[i], [&](int local) { set_bit(callee->defined_args, local); });
 }
 
-namespace {
-
-// Words that an operation takes from the operand stack and leaves there.
-struct StackEffect {
-    int pops, pushes;  // -1: not known
-};
-
 StackEffect stack_effect(const cattr *c) {
     const OpcodeRow &op = opcode_table[Get_OPC(c)];
     if (Get_OPC(c) == OPC_ANYINVOKE) return {-1, 0};
     if (Is_invoke_cattr(c)) return {Get_INVOKE_ARGS(c), stack_words(op.pushes)};
     if (Get_OPC(c) == OPC_MULTIANEWARRAY) return {c->index2, 1};
     if (Get_OPC(c) == OPC_POPN) return {c->index, 0};
-    if (Get_OPC(c) == OPC_OTHERS) return {0, 0};
+    if (Get_OPC(c) == OPC_OTHERS || Get_OPC(c) == OPC_GOTO) return {0, 0};
     if (*op.pops == '?' || *op.pushes == '?') return {-1, 0};
     return {stack_words(op.pops), stack_words(op.pushes)};
 }
+
+namespace {
 
 // What the operation at `i` says of the argument that it pushes alone.
 int argument_flags(const inline_call *call, int i, const uint32_t *changed) {

@@ -81,7 +81,7 @@ enum CallSiteBits : uint32_t {
     CALL_VERSIONABLE = 0x00000080,
     CALL_DIRECT = 0x00000100,  // the body is pasted into the calling block
     CALL_SELF = 0x00000200,    // the callee is the calling method
-    CALL_INLINING_MARKS = CALL_INLINABLE | CALL_DIRECT | CALL_SELF,
+    CALL_INLINING_MARKS = CALL_INLINABLE | CALL_DIRECT,
     CALL_EMPTY = 0x00010000,    // the callee has no effect; with CALL_DIRECT
     CALL_TRIVIAL = 0x00020000,  // expanded as ordinary operations, see quads/trivial_calls.cpp
     CALL_SYNCHRONIZED = 0x00040000,

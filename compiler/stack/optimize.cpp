@@ -27,6 +27,7 @@ static int run_steps(methodinformation *m) {
 
     // Pass 1 has seen loops in the bytecode, not in the graph.
     if (m->n_loops > 0 && !step(m, "order of blocks", order_blocks(m))) return 17;
+    if (!step(m, "tail recursion", convert_tail_recursion(m))) return 15;
     if (!step(m, "inlining", inline_calls(m))) return 6;
     if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
