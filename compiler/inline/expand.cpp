@@ -21,6 +21,7 @@
 namespace {
 
 constexpr int LOCK_WORDS = 2;  // record of an inlined monitor
+constexpr int MOST_GUARD_RECORDS = 2;
 
 struct Expansion {
     methodinformation *minfo;
@@ -208,6 +209,15 @@ int copy_body(const Expansion &x, int return_to) {
     return first;
 }
 
+void trace_insertion(const Expansion &x, int first) {
+    const fieldblock &caller = x.minfo->mb->fb, &fb = x.callee->mb->fb;
+    print_file_minfo(
+        x.minfo, x.minfo->il_file,
+        " $$$ DIRECT INSERTION METHOD INLINING   : (%s %s {%s}) bb[%d](%d-%d) <- (%s %s {%s}) $$$\n",
+        caller.clazz->name, caller.name, caller.signature, x.caller()->bb_id, first, x.n_code - 1,
+        fb.clazz->name, fb.name, fb.signature);
+}
+
 void trace(const Expansion &x, int first) {
     const fieldblock &caller = x.minfo->mb->fb, &fb = x.callee->mb->fb;
     print_file_minfo(x.minfo, x.minfo->il_file,
@@ -215,6 +225,40 @@ void trace(const Expansion &x, int first) {
                      caller.clazz->name, caller.name, caller.signature, first, x.minfo->n_bb - 2,
                      fb.clazz->name, fb.name, fb.signature, x.caller()->bb_id,
                      x.call->site->attr & CALL_VIRTUAL ? " // Versioned //" : "");
+}
+
+// `n_reserved` locals stand before those of the body.
+Expansion begin_expansion(methodinformation *minfo, const inline_call *call, int n_reserved) {
+    Expansion x{};
+    x.minfo = minfo;
+    x.call = call;
+    x.callee = call->callee;
+    x.parameters = call->site->parameters;
+    x.next_local = call->in->first_local + n_reserved;
+    name_locals(x);
+    return x;
+}
+
+// What the calling block does up to the call, and what the call does first. Leaves room for more.
+void write_call(Expansion &x, int n_more) {
+    constexpr int MOST_CHECKS = 2;
+    const bbattribute *bb = x.caller();
+    const int n_old = x.call->site->bcidx, n_new = x.callee->n_args + MOST_CHECKS;
+    x.code = wmem_new<cattr *>(x.minfo->wsid, n_old + n_new + n_more);
+    drop_substituted_pushes(x);
+    std::copy_n(bb->code, n_old, x.code);
+    std::copy_n(new_operations(x.minfo, n_new), n_new, x.code + n_old);
+    x.n_code = n_old;
+    store_arguments(x);
+    check_call(x);
+}
+
+// Operations that stand in a block of another class are known by what they were resolved to.
+void forget_pool_entry(cattr *c) {
+    if (does(c, P_READS_FIELDS) || does(c, P_CHANGES_FIELDS))
+        c->op1 = 0;
+    else if (does(c, P_READS_STATICS) || does(c, P_CHANGES_STATICS))
+        c->index = 0;
 }
 
 }  // namespace
@@ -236,29 +280,35 @@ int write_guard(methodinformation *minfo, cattr **code, methodblock *mb, int loc
     return n + 1;
 }
 
+void insert_body(methodinformation *minfo, const inline_call *call) {
+    Expansion x = begin_expansion(minfo, call, 0);
+    const int at = call->site->bcidx, n_body = a_bb_minfo(x.callee, 1)->n_code - 1;  // without the return
+    bbattribute *bb = x.caller();
+    write_call(x, n_body + bb->n_code - at - 1);
+    const copy_plan plan{x.callee, bb, x.names};
+    cattr **body = x.code + x.n_code;
+    std::copy_n(new_operations(minfo, n_body), n_body, body);
+    duplicate_bb_codeattrs(minfo, plan, body, a_bb_minfo(x.callee, 1)->code, n_body);
+    for (int i = 0; i < n_body; ++i) forget_pool_entry(body[i]);
+    x.n_code += n_body;
+    trace_insertion(x, at);
+    x.n_code = std::copy(bb->code + at + 1, bb->code + bb->n_code, x.code + x.n_code) - x.code;
+    enlarge_frame(minfo, make_body(x));
+    if (x.n_code == 0) remove_record(x.code[x.n_code++]);
+    minfo->n_code += x.n_code - bb->n_code;
+    bb->code = x.code;
+    bb->n_code = x.n_code;
+}
+
 const inline_body *expand_call(methodinformation *minfo, const inline_call *call, int *first_block) {
     const mlist *site = call->site;
     bbattribute *bb = site->bb;
     const cattr *invoke = bb->code[site->bcidx];
     const bool locks = call->callee->mb->fb.access & ACC_SYNCHRONIZED, is_virtual = site->attr & CALL_VIRTUAL;
-    Expansion x{};
-    x.minfo = minfo;
-    x.call = call;
-    x.callee = call->callee;
-    x.parameters = site->parameters;
-    x.next_local = call->in->first_local;
-    const int lock = x.next_local, lock_id = minfo->n_syncpairs;
-    if (locks) x.next_local += LOCK_WORDS, ++minfo->n_syncpairs;
-    name_locals(x);
-
-    const int n_new = x.callee->n_args + 4;  // stores, checks, guard
-    x.code = wmem_new<cattr *>(minfo->wsid, site->bcidx + n_new);
-    drop_substituted_pushes(x);
-    std::copy_n(bb->code, site->bcidx, x.code);
-    std::copy_n(new_operations(minfo, n_new), n_new, x.code + site->bcidx);
-    x.n_code = site->bcidx;
-    store_arguments(x);
-    check_call(x);
+    const int lock = call->in->first_local, lock_id = minfo->n_syncpairs;
+    if (locks) ++minfo->n_syncpairs;
+    Expansion x = begin_expansion(minfo, call, locks ? LOCK_WORDS : 0);
+    write_call(x, MOST_GUARD_RECORDS);
 
     bbattribute *rest = cut_behind_call(minfo, bb, site->bcidx);
     int return_to = rest->bb_id;

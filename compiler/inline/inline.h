@@ -4,6 +4,7 @@
 //   recursion.cpp       a method that ends by calling itself begins anew instead
 //   plan.cpp            which of them do, by place, size and gain
 //   parameters.cpp      who makes their arguments
+//   direct.cpp          which bodies are so simple that they may stand in the calling block
 //   expand.cpp          the callee's body takes the place of the call
 //   trivial_types.cpp   which methods are a constant, a field access or nothing at all; set at class load
 //   trivial_bodies.cpp  what such a body does, for the expansion of its calls (quads/trivial_calls.cpp)

@@ -41,7 +41,19 @@ struct StackEffect {
 };
 StackEffect stack_effect(const cattr *c);
 
+// ---- direct.cpp
+
+// The body may be pasted into the calling block: a few operations in a row that raise nothing, so that nobody
+// misses its frame. If it never can be, the method is marked.
+bool check_direct_inlinable(const methodinformation *callee);
+inline bool Is_direct_inlinable_minfo(const methodinformation *callee) {
+    return callee->method_attrib & MATTR_DIRECT_INLINABLE;
+}
+
 // ---- expand.cpp
+
+// The operations of such a body take the place of the call, in its block. Calls behind it move.
+void insert_body(methodinformation *minfo, const inline_call *call);
 
 // The callee's body takes the place of the call. Gives the body, whose calls may disappear next, and the
 // number of its first block; the others follow in the callee's order.

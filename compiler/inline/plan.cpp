@@ -18,9 +18,8 @@
 namespace {
 
 enum CallPlace { NOT_HERE, OUTSIDE_LOOPS, IN_LOOP, IN_INNERMOST_LOOP };
-constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};     // records
-// Bytes of bytecode; longer callees are not even read. Outside loops, compiling costs more than a call would.
-constexpr int LONGEST_CALLEE[] = {0, 0, 200, 200};
+constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};    // records
+constexpr int LONGEST_CALLEE[] = {0, 24, 200, 200};  // bytes of bytecode; longer ones are not even read
 
 constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
 constexpr int COST_OF_GUARD = 6, COST_OF_MONITOR = 12;
@@ -65,19 +64,32 @@ void weigh(methodinformation *callee) {
     callee->inlining_cost = usual + rare / 4;
 }
 
+// A method may take itself in, but not what it has taken in already.
+bool is_around(const inline_call *call, const methodblock *mb) {
+    for (const inline_body *body = call->in; body; body = body->caller)
+        if (body->mb == mb && (body->caller || call->in->caller)) return true;
+    return false;
+}
+
+// Outside loops, new blocks cost more in compiling than the call would: only what can be pasted in pays.
 methodinformation *read_callee(Planner &p, const inline_call *call) {
     methodblock *mb = callee_mb(call->site);
-    for (const inline_body *body = call->in; body; body = body->caller)
-        if (body->mb == mb) return nullptr;
-    if (mb->code_length > LONGEST_CALLEE[call->place]) return nullptr;
-    if (p.n_read > p.most_read) return nullptr;
+    const bool is_self = call->site->attr & CALL_SELF;
+    if (is_around(call, mb) || (is_self && is_set(p.minfo, A_NRECINLINING))) return nullptr;
+    const bool must_be_direct = call->place == OUTSIDE_LOOPS && !is_self;
+    if (must_be_direct && (call->site->attr & CALL_VIRTUAL || mb->compile_status & MBSTATUS_NOT_DIRECTLY))
+        return nullptr;
+    if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
+        return nullptr;
     methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
     if (callee && !callee->defined_args) {
         p.n_read += mb->code_length;
         analyze_parameters(callee);
         weigh(callee);
+        const bool pastes = !is_set(p.minfo, A_NDINSINLINING) && !is_set(p.minfo, B_NINLINE_DINS);
+        if (pastes && check_direct_inlinable(callee)) callee->method_attrib |= MATTR_DIRECT_INLINABLE;
     }
-    return callee;
+    return callee && must_be_direct && !Is_direct_inlinable_minfo(callee) ? nullptr : callee;
 }
 
 // ---- The choice
@@ -193,6 +205,10 @@ int inline_calls(methodinformation *minfo) {
         for (const inline_call *call = calls; call; call = call->next) {
             if (!call->is_chosen) continue;
             int first_block;
+            if (Is_direct_inlinable_minfo(call->callee) && !(call->site->attr & CALL_VIRTUAL)) {
+                insert_body(minfo, call);
+                continue;
+            }
             const inline_body *body = expand_call(minfo, call, &first_block);
             if (body->depth < inlining_limit.inline_depth)
                 end = add_calls_of_body(p, end, call, body, first_block);

@@ -123,7 +123,8 @@ bool read_sum(const methodinformation *m, const mlist *site, Sum *sum) {
     *sum = {};
     int i = 0;
     if (i < n - 1 && adds(c[i])) sum->below = c[i++];
-    if (i < n - 2 && is_int_or_long(c[i]) && adds(c[i + 1])) sum->beside = c[i], sum->added = c[i + 1], i += 2;
+    if (i < n - 2 && is_int_or_long(c[i]) && adds(c[i + 1]))
+        sum->beside = c[i], sum->added = c[i + 1], i += 2;
     return n > 0 && i == n - 1;
 }
 
