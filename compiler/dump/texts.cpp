@@ -92,15 +92,15 @@ void add_invoke(context &x) {
         const bool marked =
             (c->attr & CATTR_ORIGINAL_CALL) && kind >= INVOKE_OP_VIRTUAL && kind <= INVOKE_OP_VIRTUAL_QUICK_W;
         const std::string text = std::string(kinds[kind]) + (marked ? "x" : "");
-        const int tag = cp_tag(x.cp, index);
+        const int tag = index ? cp_tag(x.cp, index) : int{CONSTANT_Methodref};
         if (tag == CONSTANT_NameAndType) {
             jit_assert(cp_resolved(x.cp, index));
             x.line.add("%-9s-%-3s    ", x.name, text.c_str());
             add_name_and_type(x, index);
             x.line.add("{?????}");
-        } else if (cp_resolved(x.cp, index)) {
+        } else if (index == 0 || cp_resolved(x.cp, index)) {
             jit_assert(tag == CONSTANT_Methodref || tag == CONSTANT_InterfaceMethodref);
-            const methodblock *mb = x.cp[index].mb;
+            const methodblock *mb = index ? x.cp[index].mb : static_cast<const methodblock *>(c->resolved);
             const int access = mb->fb.access;
             x.line.add("%-9s-%-3s%c%c%c 0x%08x %s %s {%s}: %s", x.name, text.c_str(),
                        access & ACC_SYNCHRONIZED ? 'S' : ' ', access & ACC_NATIVE ? 'N' : ' ',

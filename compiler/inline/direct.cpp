@@ -18,13 +18,11 @@ struct ReceiverStack {
     uint32_t is_receiver = 0;
     int height = 0;
 
-    bool pop(int n) {
+    bool has_receiver_below(int n) const { return n > 0 && is_receiver >> (height - n) & 1; }
+    void pop(int n) {
         height -= n;
-        if (height < 0) return false;
         is_receiver &= (1u << height) - 1;
-        return true;
     }
-    bool push(int n) { return (height += n) < DEEPEST_STACK; }
 };
 
 bool is_initialised(const void *resolved) {
@@ -65,11 +63,13 @@ Verdict judge_body(const methodinformation *callee) {
     for (int i = 0; i < bb->n_code - 1; ++i) {
         const cattr *c = bb->code[i];
         const StackEffect effect = stack_effect(c);
-        if (effect.pops < 0 || !stack.pop(effect.pops)) return NEVER;
-        const Verdict verdict = judge(c, stack.is_receiver >> stack.height & 1);
+        if (effect.pops < 0 || effect.pops > stack.height) return NEVER;
+        const Verdict verdict = judge(c, stack.has_receiver_below(effect.pops));
         if (verdict != FITS) return verdict;
+        stack.pop(effect.pops);
         if (has_receiver && Get_OPC(c) == OPC_ALOAD && c->index == 0) stack.is_receiver |= 1u << stack.height;
-        if (!stack.push(effect.pushes)) return NEVER;
+        stack.height += effect.pushes;
+        if (stack.height >= DEEPEST_STACK) return NEVER;
     }
     return stack.height == stack_effect(last_code_bbattr(bb)).pops ? FITS : NEVER;
 }

@@ -255,10 +255,8 @@ void write_call(Expansion &x, int n_more) {
 
 // Operations that stand in a block of another class are known by what they were resolved to.
 void forget_pool_entry(cattr *c) {
-    if (does(c, P_READS_FIELDS) || does(c, P_CHANGES_FIELDS))
-        c->op1 = 0;
-    else if (does(c, P_READS_STATICS) || does(c, P_CHANGES_STATICS))
-        c->index = 0;
+    if (does(c, P_READS_FIELDS) || does(c, P_CHANGES_FIELDS)) c->op1 = 0;
+    if (does(c, P_NAMES_ENTRY)) c->index = 0;
 }
 
 }  // namespace

@@ -64,6 +64,34 @@ void weigh(methodinformation *callee) {
     callee->inlining_cost = usual + rare / 4;
 }
 
+methodinformation *read_callee(Planner &p, const inline_call *call);
+
+// A callee's own calls disappear first where their bodies can be pasted in: then it may be pasted in itself.
+void insert_calls(Planner &p, methodinformation *callee, int depth) {
+    if (callee->n_bb != 3) return;
+    const bool keeps_this = !is_static(callee->mb) && !writes_argument(callee, 0, false);
+    const inline_body own{nullptr, callee->mb, depth, callee->nlocals, callee->maxstack, keeps_this ? 0 : -1};
+    for (mlist **link = &callee->callee_list; *link;) {
+        mlist *site = *link;
+        inline_call call{};
+        call.site = site;
+        call.in = &own;
+        call.place = OUTSIDE_LOOPS;
+        if (Is_inlinable_mlist(site) && !(site->attr & (CALL_VIRTUAL | CALL_SELF)))
+            call.callee = read_callee(p, &call);
+        if (!call.callee) {
+            link = &site->next;
+            continue;
+        }
+        const int n_before = site->bb->n_code;
+        analyze_invoke_parameters(callee, &call);
+        insert_body(callee, &call);
+        *link = site->next;
+        for (mlist *later = callee->callee_list; later != site->next; later = later->next)
+            later->bcidx += site->bb->n_code - n_before;
+    }
+}
+
 // A method may take itself in, but not what it has taken in already.
 bool is_around(const inline_call *call, const methodblock *mb) {
     for (const inline_body *body = call->in; body; body = body->caller)
@@ -71,20 +99,20 @@ bool is_around(const inline_call *call, const methodblock *mb) {
     return false;
 }
 
-// Outside loops, new blocks cost more in compiling than the call would: only what can be pasted in pays.
+// Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in pays.
 methodinformation *read_callee(Planner &p, const inline_call *call) {
     methodblock *mb = callee_mb(call->site);
     const bool is_self = call->site->attr & CALL_SELF;
     if (is_around(call, mb) || (is_self && is_set(p.minfo, A_NRECINLINING))) return nullptr;
     const bool must_be_direct = call->place == OUTSIDE_LOOPS && !is_self;
-    if (must_be_direct && (call->site->attr & CALL_VIRTUAL || mb->compile_status & MBSTATUS_NOT_DIRECTLY))
-        return nullptr;
+    if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY) return nullptr;
     if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
         return nullptr;
     methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
     if (callee && !callee->defined_args) {
         p.n_read += mb->code_length;
         analyze_parameters(callee);
+        insert_calls(p, callee, call->in->depth + 1);
         weigh(callee);
         const bool pastes = !is_set(p.minfo, A_NDINSINLINING) && !is_set(p.minfo, B_NINLINE_DINS);
         if (pastes && check_direct_inlinable(callee)) callee->method_attrib |= MATTR_DIRECT_INLINABLE;

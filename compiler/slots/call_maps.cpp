@@ -97,12 +97,8 @@ void dump_stackmap(const methodinformation *minfo, cattr **slot) {
     const cattr *c = *slot;
     print_file_minfo(minfo, out, "=== stackmap %s %d %d : narg=%d", minfo->mb->fb.name, bb->bb_id,
                      static_cast<int>(slot - bb->code), Get_INVOKE_ARGS(c));
-    if (Is_invoke_cattr(c)) {
-        const cp_item *cp = bb->clazz->constantpool;
-        const int index = Get_INVOKE_INDEX(c), tag = cp_tag(cp, index);
-        if (cp_resolved(cp, index) && (tag == CONSTANT_Methodref || tag == CONSTANT_InterfaceMethodref))
-            print_file_minfo(minfo, out, " %s", cp[index].mb->fb.name);
-    }
+    if (Is_invoke_cattr(c) && c->resolved)
+        print_file_minfo(minfo, out, " %s", static_cast<const methodblock *>(c->resolved)->fb.name);
     print_file_minfo(minfo, out, "\n");
 
     const stackmap *map = map_of(slot);

@@ -158,6 +158,37 @@ public class Inlining {
         int count(int n) { return 2 * super.count(n); }
     }
 
+    // ================ Bodies in a row that raise nothing: inlined outside loops, too
+
+    static class Pair {
+        private int a, b; long wide; static int made; static final int STEP = 3;
+        Pair(int a, int b) { this.a = a; this.b = b; made += STEP; }
+        int a() { return a; }
+        int sum() { return a + b * 2; }
+        void add(int k) { a += k; b -= k; }
+        Pair self() { return this; }
+        static long wider(int k, long w) { return w * 3 - k; }
+        static double half(double d, float f) { return d / 2 + f; }
+    }
+    static class Triple extends Pair {
+        int c;
+        Triple(int a, int b, int c) { super(c, a); this.c = a; wide = wider(b, c); add(7); add(c); }
+        int sum() { return super.sum() - c; }
+    }
+    static int pairs(Pair p, int n) {
+        Pair q = new Pair(n, p.a()), r = new Triple(n, 2, q.sum());
+        q.add(n++ * 2); r.add(q.a() + (n = 5)); q.self().self().add(n);
+        return q.sum() * 1000 + r.sum() * 100 + p.sum() + (int) (r.wide + Pair.wider(n, n) + Pair.half(n, 2.5f)) + Pair.made;
+    }
+    static int noPair(Pair p) { int k = log; log = 1; k += p.a(); log = 2; return k; }
+    static int noSelf(Pair p) { log = 3; p.self(); log = 4; return 1; }
+    static void noPairs(int n) {
+        for (int i = 0; i < 2; i++) {
+            try { System.out.println(i == 0 ? noPair(null) : noSelf(null)); } catch (NullPointerException e) { trace(e); System.out.println(log); }
+        }
+        System.out.println(pairs(new Pair(n, 4), n) + " " + pairs(new Triple(n, 5, 6), n));
+    }
+
     // ================ Recursion
 
     static boolean even(int n) { return n == 0 || odd(n - 1); }
@@ -199,6 +230,7 @@ public class Inlining {
         System.out.println(new Lowest().twice() + " " + new Lower().twice() + " " + new Middle().twice());
         Chain chain = new Chain(new Chain(new Doubling(new Chain(new Doubling(null)))));
         System.out.println(chain.count(0));
+        noPairs(n);
         recursion(n);
         System.out.println(areas(new Shape(), 1000));
     }
