@@ -4,9 +4,9 @@
 // frame, no return. Where the result only takes part in a sum (`return n + f(n - 1)`), each round adds its
 // part to a local, and every return adds that to its value.
 //
-// Endless recursion must still overflow the stack, so the method needs a way to a return on which it does
-// not call itself. The receiver must be the method's own. A call that may reach an overriding method stays
-// beside the jump, behind a guard.
+// Endless recursion must still overflow the stack. So the method needs a way to a return on which it does not
+// call itself, and every so many rounds the call is a call: it stays beside the jump. There it is at hand for
+// the day on which a loaded class overrides the method, too. The receiver must be the method's own.
 //
 // The tables of the method are in order afterwards; the calls that are left are still on `callee_list`.
 
@@ -34,6 +34,7 @@ struct Recursion {
     inline_body own;
     int32_t *height;  // of the operand stack where a block begins; -1: not reached
     bool is_long;
+    int rounds;     // local: how many may follow in this frame
     int sum, sign;  // locals: what was added so far, and 1 or -1 for what comes; -1: not needed
 };
 
@@ -61,23 +62,39 @@ bool measure_stacks(Recursion &r) {
     return true;
 }
 
-// Whether a return can be reached without a call of the method itself.
-bool returns_by_itself(const methodinformation *m) {
+// Blocks that can be reached without passing a closed one; 1 for each.
+template <typename IsClosed>
+const uint8_t *reachable_around(const methodinformation *m, IsClosed is_closed) {
     auto *seen = wmem_new<uint8_t>(m->wsid_local, m->n_bb);
     auto *work = wmem_new<int32_t>(m->wsid_local, m->n_bb);
-    for (const mlist *site = m->callee_list; site; site = site->next)
-        if (is_self(site)) seen[site->bb->bb_id] = 1;
     int n = 0;
     const auto reach = [&](int number) {
-        if (!seen[number]) seen[number] = 1, work[n++] = number;
+        if (!seen[number] && !is_closed(m->bb_table[number])) seen[number] = 1, work[n++] = number;
     };
-    reach(1);
+    reach(a_fwd_bbattr(a_bb_minfo(m, 0), 0));
     while (n > 0) {
         const bbattribute *bb = m->bb_table[work[--n]];
-        if (bb->n_code > 0 && Is_return_cattr(last_code_bbattr(bb))) return true;
         for (int i = 0; i < bb->n_fwd_entry; ++i) reach(bb->fwd_entry[i]);
     }
-    return false;
+    return seen;
+}
+
+// The exit can be reached without a call of the method itself.
+bool returns_by_itself(const methodinformation *m) {
+    const auto calls_itself = [m](const bbattribute *bb) {
+        for (const mlist *site = m->callee_list; site; site = site->next)
+            if (is_self(site) && site->bb == bb) return true;
+        return bb->n_code > 0 && Is_athrow_cattr(last_code_bbattr(bb));
+    };
+    return reachable_around(m, calls_itself)[m->n_bb - 1];
+}
+
+// Code that only rare calls lead to lies apart, too.
+void spread_rare_paths(const methodinformation *m) {
+    const uint8_t *usual =
+        reachable_around(m, [](const bbattribute *bb) { return !!(bb->attr2 & BBATTR2_RARE_PATH); });
+    for (bbattribute *bb : reachable_blocks(m))
+        if (!usual[bb->bb_id]) bb->attr2 |= BBATTR2_RARE_PATH;
 }
 
 bool may_begin_anew(const methodinformation *m) {
@@ -205,17 +222,12 @@ void add_to_sum(const Recursion &r, Writer &w, bool subtract) {
     w.add(opc.store, r.sum);
 }
 
-void store_parameters(const Recursion &r, Writer &w, const mlist *site, bool keeps_call) {
+void store_parameters(const Recursion &r, Writer &w, const mlist *site) {
     const methodinformation *m = r.minfo;
     for (int i = m->n_args - 1, word = m->mb->args_size; i >= 0; --i) {
         const int store = m->code_for_args[i];
-        const call_argument &a = site->parameters->arguments[i];
-        word -= a.flags & ARG_TWO_WORDS ? 2 : 1;
-        cattr *push = a.code_index >= 0 ? site->bb->code[a.code_index] : nullptr;
-        const bool is_there = a.flags & ARG_UNCHANGED_LOAD && push->index == word;
-        if (is_there && !keeps_call)
-            remove_record(push);
-        else if (i == 0 && !is_static(m->mb))
+        word -= site->parameters->arguments[i].flags & ARG_TWO_WORDS ? 2 : 1;
+        if (i == 0 && !is_static(m->mb))
             w.add(OPC_POP);
         else
             w.add(store, word);
@@ -224,8 +236,8 @@ void store_parameters(const Recursion &r, Writer &w, const mlist *site, bool kee
 
 constexpr int MOST_SUM_RECORDS = 1 + 6 + 6 + 3;  // value beside the call, the one below it, the sign
 
-// The call itself and what follows, for the day on which a loaded class overrides the method.
-bbattribute *add_guarded_call(methodinformation *m, bbattribute *bb, int invoke) {
+// The call itself and what follows it.
+bbattribute *add_call(methodinformation *m, bbattribute *bb, int invoke) {
     bbattribute *call = add_block(m, bb);
     call->attr2 |= BBATTR2_RARE_PATH;
     m->method_attrib |= MATTR_RARE_PATHS;
@@ -237,19 +249,33 @@ bbattribute *add_guarded_call(methodinformation *m, bbattribute *bb, int invoke)
     return call;
 }
 
+// Leaves for the call when the frame has had its rounds.
+void count_round(const Recursion &r, bbattribute *bb, int call, int bytecode_index) {
+    constexpr int N_RECORDS = 3;
+    auto **code = wmem_new<cattr *>(r.minfo->wsid, bb->n_code + N_RECORDS);
+    std::copy_n(bb->code, bb->n_code, code);
+    std::copy_n(new_operations(r.minfo, N_RECORDS), N_RECORDS, code + bb->n_code);
+    Writer w{code, bb->n_code, bytecode_index};
+    w.add(OPC_IINC, r.rounds)->index2 = -1;
+    w.add(OPC_ILOAD, r.rounds);
+    w.add(OPC_ICMP1, JMP_LT)->op1 = call;
+    bb->code = code;
+    bb->n_code = w.n;
+}
+
 void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) {
     methodinformation *m = r.minfo;
     bbattribute *bb = site->bb;
     const cattr *invoke = bb->code[site->bcidx];
     const bool is_virtual =
         Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL || Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL_QUICK_W;
-    const int n_new = m->n_args + MOST_SUM_RECORDS + 1;
+    const int n_new = m->n_args + MOST_SUM_RECORDS;
     Writer w{new_operations(m, n_new), 0, invoke->bytecode_index};
     if (sum.beside) {
         *w.add(0) = *sum.beside;
         add_to_sum(r, w, sum.added->index == OP_SUB);
     }
-    store_parameters(r, w, site, is_virtual);
+    store_parameters(r, w, site);
     if (sum.below) add_to_sum(r, w, false);
     if (sum.below && sum.below->index == OP_SUB) {
         const SumOpcodes opc = sum_opcodes(r);
@@ -257,46 +283,55 @@ void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) 
         w.add(opc.op1, OP_NEG);
         w.add(opc.store, r.sign);
     }
-    if (w.n == 0) remove_record(w.add(0));
 
     print_file_minfo(m, m->il_file, " $$$ TAIL RECURSION            : (%s %s {%s}) bb[%d]%s $$$\n",
                      m->mb->fb.clazz->name, m->mb->fb.name, m->mb->fb.signature, bb->bb_id,
                      is_virtual ? " // Versioned //" : "");
+    const int call = add_call(m, bb, site->bcidx)->bb_id;
     bbattribute *next = add_block(m, bb);
+    if (w.n == 0) remove_record(w.add(0));
     next->code = w.code;
     next->n_code = w.n;
     set_successors(m, next, {top});
-    auto **code = wmem_new<cattr *>(m->wsid, site->bcidx + 2);
-    std::copy_n(bb->code, site->bcidx, code);
-    int n = site->bcidx;
+    bbattribute *last = bb;
     if (is_virtual) {
-        const int call = add_guarded_call(m, bb, site->bcidx)->bb_id;
-        n += write_guard(m, code + n, m->mb, 0, call);
-        set_successors(m, bb, {next->bb_id, call});
+        last = add_block(m, bb);
+        auto **code = wmem_new<cattr *>(m->wsid, site->bcidx + 2);
+        std::copy_n(bb->code, site->bcidx, code);
+        bb->code = code;
+        bb->n_code = site->bcidx + write_guard(m, code + site->bcidx, m->mb, 0, call);
+        set_successors(m, bb, {last->bb_id, call});
+        last->n_code = 0;
     } else {
-        set_successors(m, bb, {next->bb_id});
+        last->n_code = site->bcidx;
     }
-    if (n == 0) remove_record(code[n++] = new_operations(m, 1)[0]);
-    bb->code = code;
-    bb->n_code = n;
+    count_round(r, last, call, invoke->bytecode_index);
+    set_successors(m, last, {next->bb_id, call});
 }
 
 // ---- Sums
 
-void take_locals(Recursion &r, bool needs_sign) {
+void take_locals(Recursion &r, bool needs_sum, bool needs_sign) {
     methodinformation *m = r.minfo;
     const int words = 1 + r.is_long;
-    r.sum = m->nlocals;
-    r.sign = needs_sign ? m->nlocals + words : -1;
-    m->nlocals += needs_sign ? 2 * words : words;
-    m->maxstack += 2 * words;
+    const auto take = [&](int n) { return m->nlocals += n, m->nlocals - n; };
+    r.rounds = take(1);
+    r.sum = needs_sum ? take(words) : -1;
+    r.sign = needs_sign ? take(words) : -1;
+    m->maxstack += needs_sum ? 2 * words : 1;
 }
 
-void begin_sum(const Recursion &r, bbattribute *entry) {
+// What the method does once, before its first round.
+void begin_rounds(const Recursion &r, bbattribute *entry) {
+    constexpr int ROUNDS = 255;
     const SumOpcodes opc = sum_opcodes(r);
-    Writer w{new_operations(r.minfo, 4), 0, -1};
-    Set_IMM32(w.add(opc.constant), 0);
-    w.add(opc.store, r.sum);
+    Writer w{new_operations(r.minfo, 6), 0, -1};
+    Set_IMM32(w.add(OPC_ICONST), ROUNDS);
+    w.add(OPC_ISTORE, r.rounds);
+    if (r.sum >= 0) {
+        Set_IMM32(w.add(opc.constant), 0);
+        w.add(opc.store, r.sum);
+    }
     if (r.sign >= 0) {
         Set_IMM32(w.add(opc.constant), r.is_long ? -1 : 1);  // a long 1 is written as -1
         w.add(opc.store, r.sign);
@@ -335,7 +370,6 @@ int convert_tail_recursion(methodinformation *minfo) {
     r.minfo = minfo;
     r.own = {nullptr, minfo->mb, 0, minfo->nlocals, minfo->maxstack, is_static(minfo->mb) ? -1 : 0};
     r.is_long = sig_return_type(minfo->mb->fb.signature) == 'J';
-    r.sum = r.sign = -1;
     if (!measure_stacks(r)) return 1;
     analyze_parameters(minfo);
 
@@ -362,14 +396,13 @@ int convert_tail_recursion(methodinformation *minfo) {
 
     bbattribute *entry = add_entry_block(minfo);
     const int top = entry->fwd_entry[0];
-    if (sums) {
-        take_locals(r, subtracts);
-        begin_sum(r, entry);
-    }
+    take_locals(r, sums, subtracts);
+    begin_rounds(r, entry);
     for (int i = 0; i < n; ++i) begin_anew(r, calls[i].site, calls[i].sum, top);
     if (sums)
         for (bbattribute *bb : reachable_blocks(minfo))
             if (bb->n_code > 0 && Is_return_cattr(last_code_bbattr(bb))) add_sum_to_result(r, bb);
+    spread_rare_paths(minfo);
     put_blocks_in_order(minfo);
     return 1;
 }

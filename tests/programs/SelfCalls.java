@@ -93,6 +93,8 @@ public class SelfCalls {
     static void endless() { endless(); }
     static int endlessly(int n) { return endlessly(n + 1); }
     static int endlessSum(int n) { return 1 + endlessSum(n + 1); }
+    static int circles(Chain at, int n) { return at == null ? n : circles(at.next, n + 1); }
+    int waits(int n) { return v == 0 ? n : waits(n + 1); }
     static int afterwards(int n) { int k = afterwards(n + 1); return k == 0 ? 1 : afterwards(k); }
     static int divides(int n) { return n < -3 ? 1 : 12 / n + divides(n - 1); }
     static synchronized int locks(int n) { return n == 0 ? 12 / n : locks(n - 1); }
@@ -104,6 +106,8 @@ public class SelfCalls {
                 case 0: endless(); break;
                 case 1: endlessly(which); break;
                 case 2: endlessSum(which); break;
+                case 3: Chain ring = new Chain(null); ring.next = new Chain(ring); circles(ring, which); break;
+                case 4: new SelfCalls().waits(which); break;
                 default: afterwards(which);
             }
         } catch (StackOverflowError e) { System.out.println("overflow"); }
@@ -131,7 +135,7 @@ public class SelfCalls {
         Chain chain = new Chain(new Chain(new Doubling(new Chain(new Doubling(null)))));
         System.out.println(chain.count(0) + " " + chain.steps(31) + " " + chain.next.next.steps(31));
         System.out.println(chain.later(1000) + " " + ((Chain) Class.forName("SelfCalls$Stopping").newInstance()).later(1000));
-        for (int i = 0; i < 4; i++) overflows(i);
+        for (int i = 0; i < 6; i++) overflows(i);
         try { divides(n); } catch (ArithmeticException e) { System.out.println("divided"); }
         for (int i = 0; i < 2; i++) try { locks(n); } catch (ArithmeticException e) { System.out.println("locked"); }
         Thread other = new Thread() {  // waits for ever where the monitor is still held
