@@ -247,17 +247,19 @@ void write_block(Commoning &g, bbattribute *bb, ExprSet at_end, int &n_replaced)
     g.minfo->n_code += n_new - n_old;
 }
 
-}  // namespace
+// ================ The plan
 
-int rewrite_commoning(Commoning &g) {
-    const auto for_each_block = [&](auto visit) {
-        for (int i = 0; i < g.n_order; ++i) {
-            bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
-            if (bb->n_code > 0 && !Is_unreach_bbattr(bb)) visit(bb);
-        }
-    };
-    uint8_t *needed = wmem_new<uint8_t>(g.minfo->wsid_local, g.n_slots + 1);
-    for_each_block([&](bbattribute *bb) {
+template <typename Visit>
+void for_each_block(const Commoning &g, Visit visit) {
+    for (int i = 0; i < g.n_order; ++i) {
+        bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+        if (bb->n_code > 0 && !Is_unreach_bbattr(bb)) visit(bb);
+    }
+}
+
+// Leaves the actions, and which values are needed where.
+void plan(Commoning &g, uint8_t *needed) {
+    for_each_block(g, [&](bbattribute *bb) {
         const Rewrite r(g, bb);
         r.find_uses();
         r.drop_unneeded(needed);
@@ -277,8 +279,45 @@ int rewrite_commoning(Commoning &g) {
             d.n_need = in;
         }
     }
+}
+
+// A comparison reads an int element where it lies. Keeping the element in each round, for somebody who wants
+// it once after the loop, costs more than another load.
+ExprSet find_too_dear(const Commoning &g) {
+    ExprSet elements = 0, dear = 0;
+    for (int i = 0; i < g.n_exprtable; ++i)
+        if (g.chosen[i]->opc == OPC_IALOAD && g.chosen[i]->subop == IALOAD_OP_I) elements |= expr_bit(i);
+    if (!elements) return 0;
+    int most[MAX_EXPRS] = {};  // executions of a block that reads what another one has loaded
+    for_each_block(g, [&](const bbattribute *bb) {
+        const df_data &d = g.blocks[bb->bb_id];
+        for (int e : exprs(elements & d.n_comp & d.in_OPT))
+            most[e] = std::max(most[e], commoning_bb_weight(g.minfo, bb));
+    });
+    for_each_block(g, [&](const bbattribute *bb) {
+        const df_data &d = g.blocks[bb->bb_id];
+        for (int e : exprs(elements & d.x_comp & d.x_need & ~d.in_OPT))
+            if (most[e] < commoning_bb_weight(g.minfo, bb)) dear |= expr_bit(e);
+    });
+    return dear;
+}
+
+}  // namespace
+
+int rewrite_commoning(Commoning &g) {
+    uint8_t *needed = wmem_new<uint8_t>(g.minfo->wsid_local, g.n_slots + 1);
+    plan(g, needed);
+    if (const ExprSet dear = find_too_dear(g)) {
+        for_each_block(g, [&](const bbattribute *bb) {
+            std::fill_n(g.actions + g.first_op[bb->bb_id], bb->n_code, ACTION_NONE);
+            df_data &d = g.blocks[bb->bb_id];
+            d.in_OPT &= ~dear;
+            d.n_need = d.x_need = 0;
+        });
+        plan(g, needed);
+    }
     int n_replaced = 0;
-    for_each_block([&](bbattribute *bb) {
+    for_each_block(g, [&](bbattribute *bb) {
         const ExprSet at_end = Rewrite(g, bb).find_caches();
         write_block(g, bb, at_end, n_replaced);
     });
