@@ -10,6 +10,8 @@
 
 #include "runtime/java_exception.h"
 
+#include <charconv>
+
 #include "machine/link_vector.h"
 #include "trace/trace.h"
 
@@ -124,7 +126,7 @@ Object *make_java_exception(const ExceptionReport *report, const ExceptionContex
             message = reinterpret_cast<methodblock *>(context->ecx)->fb.name;
             break;
         case EXC_ARRAY_INDEX:
-            vm.format(text, sizeof text, "%d", index);
+            *std::to_chars(text, text + sizeof text - 1, index).ptr = 0;  // these exceptions may come in rows
             message = text;
             break;
         case EXC_INCOMPATIBLE_CLASS_CHANGE:
