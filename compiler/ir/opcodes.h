@@ -132,18 +132,6 @@ enum LiteralPlaces : uint8_t {
     LIT_ONE = 0x20,    // the other source must be a local
 };
 
-struct OpcodeRow {
-    const char *pops, *pushes;  // see ir/opcodes.def
-    uint16_t raises;
-    uint8_t literals;
-    uint32_t properties;
-};
-inline constexpr OpcodeRow opcode_table[N_OPCODES] = {
-#define OPCODE(name, pops, pushes, raises, literals, properties) {pops, pushes, raises, literals, properties},
-#include "ir/opcodes.def"
-#undef OPCODE
-};
-
 // Words of the operand stack that values of these kinds take; -1 when the record decides.
 constexpr int stack_words(const char *kinds) {
     if (*kinds == '?') return -1;
@@ -151,6 +139,20 @@ constexpr int stack_words(const char *kinds) {
     for (; *kinds; ++kinds) n += *kinds == 'J' || *kinds == 'D' ? 2 : 1;
     return n;
 }
+
+struct OpcodeRow {
+    const char *pops, *pushes;  // see ir/opcodes.def
+    uint16_t raises;
+    uint8_t literals;
+    int8_t n_popped;  // words; -1 when the record decides
+    uint32_t properties;
+};
+inline constexpr OpcodeRow opcode_table[N_OPCODES] = {
+#define OPCODE(name, pops, pushes, raises, literals, properties) \
+    {pops, pushes, raises, literals, stack_words(pops), properties},
+#include "ir/opcodes.def"
+#undef OPCODE
+};
 
 // The same in the two stacks of the simulation: a slot for an int or reference, two for a long ...
 constexpr int int_slots(const char *kinds) {

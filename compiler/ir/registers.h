@@ -32,7 +32,9 @@ constexpr int NUMBER_OF_FP_WORK_REG = 8;
 
 constexpr Reg ireg_to_reg(int ireg) { return static_cast<Reg>(ireg + (ireg < IREG_EBP ? 1 : 2)); }
 constexpr int reg_to_ireg(int reg) {  // -1 for none and for esp
-    return reg == NO_REG || reg == ESP ? NO_REG_IDX : reg - (reg < ESP ? 1 : 2);
+    constexpr int8_t numbers[16] = {NO_REG_IDX, IREG_EAX, IREG_EDX, IREG_ECX, IREG_EBX,
+                                    NO_REG_IDX, IREG_EBP, IREG_ESI, IREG_EDI};
+    return numbers[reg & 15];
 }
 
 // ---- Masks
@@ -54,7 +56,8 @@ constexpr uint32_t CALLEE_SAVED_REGS = RM_EBX | RM_EBP | RM_ESI | RM_EDI;  // a 
 
 constexpr uint32_t ireg_mask(int ireg) { return 1u << ireg; }
 constexpr uint32_t reg_mask(int reg) {  // 0 for none
-    return reg == NO_REG ? 0 : reg == ESP ? uint32_t{RM_ESP} : 1u << reg_to_ireg(reg);
+    constexpr uint8_t masks[16] = {0, RM_EAX, RM_EDX, RM_ECX, RM_EBX, RM_ESP, RM_EBP, RM_ESI, RM_EDI};
+    return masks[reg & 15];
 }
 
 // The order in which saved registers lie in a frame, the first at the lowest address.

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "memory/code.h"
 #include "machine/link_vector.h"
@@ -13,6 +14,12 @@
 #include "trace/trace.h"
 
 static constexpr uint32_t USUAL_CHUNK = 16376;
+
+static void enter(wpc *pool, WorkChunk *chunk) {
+    pool->last = chunk;
+    pool->current = chunk->body();
+    pool->end = pool->current + chunk->size;
+}
 
 // Links a new chunk behind the current one and makes it current.
 static bool add_chunk(wpc *pool, uint32_t size) {
@@ -23,8 +30,7 @@ static bool add_chunk(wpc *pool, uint32_t size) {
     chunk->next = pool->last->next;
     pool->last->next = chunk;
     ++pool->n_chunks;
-    pool->last = chunk;
-    pool->current = chunk->body();
+    enter(pool, chunk);
     return true;
 }
 
@@ -35,9 +41,9 @@ wpc *wmem_create(uint32_t first_chunk) {
     void *memory = size <= UINT32_MAX - RECORDS ? jit_mem_alloc(RECORDS + size, MEM_CHUNK) : nullptr;
     if (!memory) return W_POOL_CTRL_INVALID;
     wpc *pool = new (memory) wpc{};
-    pool->top = pool->last = new (pool + 1) WorkChunk{nullptr, size};
+    pool->top = new (pool + 1) WorkChunk{nullptr, size};
     pool->n_chunks = 1;
-    pool->current = pool->top->body();
+    enter(pool, pool->top);
     if (compile_frame *frame = current_compile_frame()) {
         pool->next = frame->pools;
         if (pool->next) pool->next->prev = pool;
@@ -50,8 +56,7 @@ wpc *wmem_create(uint32_t first_chunk) {
 static bool reuse_chunk(wpc *pool, uint32_t size) {
     while (WorkChunk *chunk = pool->last->next) {
         if (chunk->size >= size) {
-            pool->last = chunk;
-            pool->current = chunk->body();
+            enter(pool, chunk);
             return true;
         }
         pool->last->next = chunk->next;
@@ -80,6 +85,13 @@ static bool reuse_chunk(wpc *pool, uint32_t size) {
     return std::memset(p, 0, size);
 }
 
+void *wmem_take(wpc *pool, uint32_t size) {
+    const uint32_t rounded = (size + 3) & ~3u;
+    const uint32_t room = pool->end - pool->current;
+    if (rounded - 1 >= room) return alloc_elsewhere(pool, size);  // 0 bytes too
+    return std::exchange(pool->current, pool->current + rounded);
+}
+
 // Most records are small: clearing them here, in whole pieces that may reach into the free memory behind
 // them, takes half as long as a call for it.
 [[gnu::optimize("no-tree-loop-distribute-patterns")]]  // which would make it a call
@@ -87,7 +99,7 @@ void *
 wmem_alloc(wpc *pool, uint32_t size) {
     constexpr uint32_t PIECE = sizeof(__m128i), SMALL = 16 * PIECE;
     const uint32_t rounded = (size + 3) & ~3u;
-    const uint32_t room = pool->last->body() + pool->last->size - pool->current;
+    const uint32_t room = pool->end - pool->current;
     if (rounded - 1 >= room) return alloc_elsewhere(pool, size);  // 0 bytes too
     char *const p = pool->current, *const end = pool->current = p + rounded;
     if (rounded > SMALL || rounded + PIECE > room) return std::memset(p, 0, rounded);
@@ -96,10 +108,7 @@ wmem_alloc(wpc *pool, uint32_t size) {
     return p;
 }
 
-void wmem_rewind(wpc *pool) {
-    pool->last = pool->top;
-    pool->current = pool->top->body();
-}
+void wmem_rewind(wpc *pool) { enter(pool, pool->top); }
 
 static void free_chunks(WorkChunk *chunk) {
     while (chunk) {

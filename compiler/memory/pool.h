@@ -19,6 +19,7 @@ struct wpc {
     wpc *next;
     uint32_t n_chunks;
     char *current;    // next free byte
+    char *end;        // of the chunk
     WorkChunk *top;   // first chunk
     WorkChunk *last;  // the chunk that `current` points into; those behind it are empty and wait for reuse
 };
@@ -31,12 +32,19 @@ wpc *wmem_create(uint32_t first_chunk = 0);
 
 // `size` bytes, cleared and 4-byte aligned; null for 0 bytes. Throws AttemptAbandoned when memory is
 // exhausted.
-void *wmem_alloc(wpc *pool, uint32_t size);
+[[gnu::regparm(2)]] void *wmem_alloc(wpc *pool, uint32_t size);
+[[gnu::regparm(2)]] void *wmem_take(wpc *pool, uint32_t size);  // the same, not cleared
 
 // An array of `n` cleared records.
 template <typename T>
 T *wmem_new(wpc *pool, uint32_t n = 1) {
     return static_cast<T *>(wmem_alloc(pool, n * sizeof(T)));
+}
+
+// A record with this value.
+template <typename T>
+T *wmem_copy(wpc *pool, const T &value) {
+    return static_cast<T *>(std::memcpy(wmem_take(pool, sizeof(T)), &value, sizeof(T)));
 }
 
 void wmem_rewind(wpc *pool);  // empties the pool, keeps its chunks for reuse

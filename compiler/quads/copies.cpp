@@ -313,7 +313,7 @@ void keep_for_others(Pass &p, const bbattribute *bb) {
     for (int i = 0; i < p.known.n; ++i) {
         if (p.known.copies[i].bb != bb->bb_id) continue;
         if (p.n_at_ends == p.capacity) {
-            p.capacity = std::max(256, 2 * p.capacity);
+            p.capacity = std::max(16, 2 * p.capacity);
             Copy *larger = wmem_new<Copy>(p.minfo->wsid_local, p.capacity);
             std::copy_n(p.at_ends, p.n_at_ends, larger);
             p.at_ends = larger;
@@ -356,27 +356,22 @@ bool walk(Pass &p) {
 // A copy ends where its local or the original is written.
 int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn) {
     const Pass &p = *static_cast<Pass *>(pass);
-    const int n = eqn->nbits;
-    uint8_t *written = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals + 1);
+    const int n = eqn->nbits, n_words = bit_words(n);
+    uint32_t *ended = wmem_new<uint32_t>(minfo->wsid_local, minfo->nlocals * n_words);  // sets by local
+    for (int i = 0; i < n; ++i) {
+        const Copy &copy = p.at_ends[i];
+        set_bit(set_of(flow[copy.bb].gen, n), i);
+        for (const LocalWords words : {words_of(copy.to), words_of(copy.from.u)})
+            for (int local = words.first; local < words.end(); ++local) set_bit(ended + local * n_words, i);
+    }
     for (const bbattribute *bb : reachable_blocks(minfo)) {
         FlowT &f = flow[bb->bb_id];
-        std::fill_n(written, minfo->nlocals, 0);
-        bool all = false;
-        for (int i = 0; i < bb->n_code; ++i) {
-            if (Get_REMOVED(bb->code[i])) continue;
-            all |= Get_OPC(bb->code[i]) == OPC_JSR;
-            const LocalWords words = words_of(dest_cattr(bb->code[i]));
-            std::fill_n(written + words.first * (words.n > 0), words.n, 1);
-        }
-        const auto is_written = [&](const unit &u) {
-            const LocalWords words = words_of(u);
-            return words.n > 0 && (written[words.first] || written[words.first + words.n - 1]);
-        };
-        uint32_t *gen = set_of(f.gen, n), *kill = set_of(f.kill, n);
-        for (int i = 0; i < n; ++i) {
-            const Copy &copy = p.at_ends[i];
-            if (copy.bb == bb->bb_id) set_bit(gen, i);
-            if (all || is_written(copy.to) || is_written(copy.from.u)) set_bit(kill, i);
+        uint32_t *kill = set_of(f.kill, n);
+        for (const cattr *c : operations(bb)) {
+            if (Get_OPC(c) == OPC_JSR) std::fill_n(kill, n_words, ~0u);
+            const LocalWords written = words_of(dest_cattr(c));
+            for (int local = written.first; local < written.end(); ++local)
+                for (int i = 0; i < n_words; ++i) kill[i] |= ended[local * n_words + i];
         }
         f.visited = !!(bb->attr2 & BBATTR2_TRANSFER_TARGET);
     }

@@ -8,14 +8,6 @@
 #include "quads/quads.h"
 #include "trace/trace.h"
 
-int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits) {
-    const int words = bit_words(nbits);
-    if (words < 1) return 1;
-    if (!std::equal(a, a + words - 1, b)) return 0;
-    const uint32_t used = nbits % 32 ? ~(~0u << nbits % 32) : ~0u;
-    return ((a[words - 1] ^ b[words - 1]) & used) == 0;
-}
-
 // ---- Contents
 
 int Alloc_DataFlow_V(methodinformation *minfo, void *, FlowT *flow, int count, const uint32_t *nbits) {
@@ -97,17 +89,23 @@ struct Sweep {
             solve(minfo->jsr_entry[k].dfs_list, minfo->jsr_entry[k].n_dfs_list);
         return 0;
     }
+    // Without loops, handlers and subroutines the order brings each block after all that it waits for.
+    template <typename Round>
+    void repeat(Round round) const {
+        const bool once = minfo->n_loops == 0 && a_bb_minfo(minfo, 0)->n_fwd_entry == 1;
+        while (round() && !once) {
+        }
+#if KESTR_DEBUG
+        jit_assert(!round());
+#endif
+    }
     int iterate_backward() const {
-        return every_list([this](const int32_t *blocks, int n) {
-            while (backward(blocks, n)) {
-            }
-        });
+        return every_list(
+            [this](const int32_t *blocks, int n) { repeat([&] { return backward(blocks, n); }); });
     }
     int iterate_forward() const {
-        return every_list([this](const int32_t *blocks, int n) {
-            while (forward(blocks, n)) {
-            }
-        });
+        return every_list(
+            [this](const int32_t *blocks, int n) { repeat([&] { return forward(blocks, n); }); });
     }
 };
 
@@ -128,22 +126,27 @@ int Iterate_Backward_I(methodinformation *minfo, void *pass, FlowT *flow, int, E
     });
 }
 
-// ---- Equations. The entry block's flow holds the old set, to be compared with the new one.
+// ---- Equations
 
 enum Meet { MEET_AND, MEET_OR };
 
-static void transfer(uint32_t *to, const uint32_t *from, const FlowT &flow, int nbits) {
+// Gives whether `to` has changed.
+static bool transfer(uint32_t *to, const uint32_t *from, const FlowT &flow, int nbits) {
     const uint32_t *gen = set_of(flow.gen, nbits), *kill = set_of(flow.kill, nbits);
-    for (int i = 0; i < bit_words(nbits); i++) to[i] = (from[i] & ~kill[i]) | gen[i];
+    uint32_t changed = 0;
+    for (int i = 0; i < bit_words(nbits); i++) {
+        const uint32_t set = (from[i] & ~kill[i]) | gen[i];
+        changed |= set ^ to[i];
+        to[i] = set;
+    }
+    return changed;
 }
 
 static int backward_equation(methodinformation *minfo, const uint32_t *jsr_live, FlowT *flow, int id,
                              EqnT *eqn, Meet how) {
     const bbattribute *bb = a_bb_minfo(minfo, id);
     const int nbits = eqn->nbits, n = bit_words(nbits);
-    uint32_t *in = set_of(flow[id].in, nbits), *out = set_of(flow[id].out, nbits),
-             *old = set_of(flow[0].in, nbits);
-    std::copy(in, in + n, old);
+    uint32_t *in = set_of(flow[id].in, nbits), *out = set_of(flow[id].out, nbits);
     for (int j = 0; j < bb->n_fwd_entry; j++) {
         const uint32_t *next = set_of(flow[a_fwd_bbattr(bb, j)].in, nbits);
         for (int i = 0; i < n; i++)
@@ -151,8 +154,7 @@ static int backward_equation(methodinformation *minfo, const uint32_t *jsr_live,
     }
     if (jsr_live && bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR)
         std::copy(jsr_live, jsr_live + n, out);
-    transfer(in, out, flow[id], nbits);
-    return !Equal_BitVectors(in, old, nbits);
+    return transfer(in, out, flow[id], nbits);
 }
 
 int Equation_Backward_And(methodinformation *minfo, void *, FlowT *flow, int bb, EqnT *eqn) {
@@ -167,16 +169,15 @@ int Equation_Backward_Or(methodinformation *minfo, void *pass, FlowT *flow, int 
 int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, EqnT *eqn) {
     const bbattribute *bb = a_bb_minfo(minfo, id);
     const int nbits = eqn->nbits, n = bit_words(nbits);
-    uint32_t *out = set_of(flow[id].out, nbits), *old = set_of(flow[0].out, nbits);
-    std::copy(out, out + n, old);
-    transfer(out, set_of(flow[id].in, nbits), flow[id], nbits);
+    uint32_t *out = set_of(flow[id].out, nbits);
+    const bool changed = transfer(out, set_of(flow[id].in, nbits), flow[id], nbits);
     for (int j = 0; j < bb->n_fwd_entry; j++) {
         FlowT &next = flow[a_fwd_bbattr(bb, j)];
         uint32_t *in = set_of(next.in, nbits);
         for (int i = 0; i < n; i++) in[i] = next.visited ? in[i] & out[i] : out[i];
         next.visited = 1;
     }
-    return !Equal_BitVectors(out, old, nbits);
+    return changed;
 }
 
 void NullCheck_Init_This(methodinformation *minfo, void *, FlowT *flow, int, EqnT *eqn) {

@@ -35,9 +35,6 @@ struct EqnT {
     FlowRoutines B, V, R, I;
 };
 
-// ---- Sets, as ir/local_set.h and memory/bits.h have them
-int Equal_BitVectors(const uint32_t *a, const uint32_t *b, int nbits);
-
 // ---- Contents of the flows. 1: done; 0: larger than the analysis may get, the pass gives up.
 int Alloc_DataFlow_V(methodinformation *, void *pass, FlowT *, int count, const uint32_t *nbits);
 int Alloc_DataFlow_R(methodinformation *, void *pass, FlowT *, int count, const uint32_t *nbits);

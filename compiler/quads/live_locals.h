@@ -14,13 +14,14 @@
 
 // The members that an operand covers.
 inline LocalWords members_of(const methodinformation *minfo, const dunit *operand) {
-    const QuadType type = Get_type_dunit(operand);
-    if (Get_memclass_dunit(operand) != MC_ARGUMENT || is_fp_type(type)) {
-        jit_assert(words_of(operand).end() <= minfo->nlocals);
-        return words_of(operand);
+    if (Get_memclass_dunit(operand) != MC_ARGUMENT) {
+        const LocalWords words = words_of(operand);
+        jit_assert(words.end() <= minfo->nlocals);
+        return words;
     }
+    const QuadType type = Get_type_dunit(operand);
     const int number = operand->u.d.data_pair.first;
-    if (number >= N_PASSED_INT_REG) return {0, 0};
+    if (is_fp_type(type) || number >= N_PASSED_INT_REG) return {0, 0};
     return {minfo->nlocals + number, std::min(1 + IS_2WORD(type), N_PASSED_INT_REG - number)};
 }
 

@@ -56,18 +56,18 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
         uint32_t *gen = set_of(flow[id_bbattr(bb)].gen, nbits),
                  *kill = set_of(flow[id_bbattr(bb)].kill, nbits);
         auto use = [&](const uint32_t *set) {
-            for (int i = 0; i < words; i++) gen[i] |= set[i], kill[i] &= ~set[i];
+            for (int i = 0; i < words; i++) gen[i] |= set[i];
         };
         for (int i = bb->n_code - 1; i >= 0; i--) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
             if (Get_OPC(c) == OPC_JSR) use(jsr_live);
-            if (Is_ret_cattr(c)) std::fill(gen, gen + words, ~0u), std::fill(kill, kill + words, 0);
+            if (Is_ret_cattr(c)) std::fill(gen, gen + words, ~0u);
             const LocalWords result = members_of(minfo, dest_cattr(c));
             for (int j = result.first; j < result.end(); j++) clear_bit(gen, j), set_bit(kill, j);
             for_each_source_backward(c, [&](const dunit *source) {
                 const LocalWords m = members_of(minfo, source);
-                for (int j = m.first; j < m.end(); j++) set_bit(gen, j), clear_bit(kill, j);
+                for (int j = m.first; j < m.end(); j++) set_bit(gen, j);
             });
             if (Is_intry_bbattr(bb) && may_raise(c)) use(handler_live);
         }

@@ -112,7 +112,7 @@ void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru
     jit_assert(reg >= 0 && is_ireg_hot(ia, reg));
     jit_assert(!with_self || is_same_op(op, ireg_op(ia, reg)));
 
-    packed_status kept = with_self ? get_status(s, reg) & (PS_DIRTY | PS_R) : int{PS_DIRTY};
+    const bool dirty = !with_self || is_set(s.dirty, reg), read = with_self && is_set(s.r, reg);
     if (is_op_ST(op)) {
         push_int_entry(ia, op);
     } else if (is_op_local(op) && !with_self && is_op_ST(ireg_op(ia, reg))) {
@@ -122,7 +122,9 @@ void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru
         _invalidate_iregs(ia, reg, op);
         ireg_op(ia, reg) = op;
     }
-    set_status(s, reg, PS_U | PS_IN_USE | PS_VALID | kept);
+    set_status(s, reg, PS_U | PS_IN_USE | PS_VALID);
+    set_masks(s.dirty, reg, dirty);
+    set_masks(s.r, reg, read);
 
     if (is_op_ST(op) && op.value >= N_CACHED_INT_STACK_ENTRIES) {
         _spillout_ireg(ia, reg, false);

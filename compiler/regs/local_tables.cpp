@@ -214,7 +214,10 @@ int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb) {
 
 // ================ Sorted tables
 
-static bool has_more_uses(const local_entry &a, const local_entry &b) { return a.cnt > b.cnt; }
+// Of equals the lower local comes first, so the words of a long stay neighbours.
+static bool comes_first(const local_entry &a, const local_entry &b) {
+    return a.cnt != b.cnt ? a.cnt > b.cnt : a.idx < b.idx;
+}
 
 region_tables split_local_tbl(methodinformation *minfo, const local_entry *table) {
     const int n = minfo->nlocals;
@@ -227,9 +230,8 @@ region_tables split_local_tbl(methodinformation *minfo, const local_entry *table
         local_entry &to = e.attrib & LREG_INT_KINDS ? t.ints[t.n_int++] : t.fps[t.n_fp++];
         to = {i, e.attrib, e.cnt, 0};
     }
-    // Of equals the lower local comes first, so the words of a long stay neighbours.
-    std::stable_sort(t.ints, t.ints + t.n_int, has_more_uses);
-    std::stable_sort(t.fps, t.fps + t.n_fp, has_more_uses);
+    std::sort(t.ints, t.ints + t.n_int, comes_first);
+    std::sort(t.fps, t.fps + t.n_fp, comes_first);
     return t;
 }
 

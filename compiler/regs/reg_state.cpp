@@ -62,9 +62,7 @@ void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
 reg_info *save_register_info(inst_attr *ia) {
     print_codefile_ia(ia, "REG: save_register_info\n");
     clear_fp_stack(ia);
-    reg_info *saved = wmem_new<reg_info>(ia->minfo->wsid);
-    *saved = *ia;
-    return saved;
+    return wmem_copy<reg_info>(ia->minfo->wsid, *ia);
 }
 
 void restore_register_info(inst_attr *ia, const reg_info *saved) {

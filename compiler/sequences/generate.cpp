@@ -1,8 +1,8 @@
 // One method, twice over its operations: the first pass counts bytes and writes into a scratch area, the
 // second writes into a block of exactly the counted size.
 //
-// Both passes decide alike. What the first one allocates goes with its pool; what it learnt - sizes of jumps,
-// used registers and frame slots - the second one uses.
+// Both passes decide alike. What the first one learnt - sizes of jumps, used registers and frame slots - the
+// second one uses.
 
 #include "sequences/generate.h"
 
@@ -34,28 +34,6 @@ class CodeGenerationMonitor {
   private:
     static Object *key() { return reinterpret_cast<Object *>(CODE_GENERATION_KEY); }
     ExecEnv *ee;
-};
-
-// A pool of its own for one pass, in place of the method's.
-class PassPool {
-  public:
-    explicit PassPool(methodinformation *m) : minfo(m), before(m->wsid) {
-        minfo->wsid = wmem_create();
-        if (!minfo->wsid) {
-            minfo->wsid = before;
-            throw AttemptAbandoned{"no memory for a pass of code generation"};
-        }
-    }
-    ~PassPool() {
-        wmem_free(minfo->wsid);
-        minfo->wsid = before;
-    }
-    PassPool(const PassPool &) = delete;
-    PassPool &operator=(const PassPool &) = delete;
-
-  private:
-    methodinformation *minfo;
-    wpc *before;
 };
 
 // ================ A pass
@@ -204,11 +182,8 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     prepare(ia, minfo);
     CodeGenerationMonitor one_at_a_time;
     int glue_size = 0;
-    {
-        PassPool pool(minfo);
-        choose_place_of_frame(ia);
-        JITGenNativeCode_core(ia, 1, &glue_size);
-    }
+    choose_place_of_frame(ia);
+    JITGenNativeCode_core(ia, 1, &glue_size);
     if (ia->md.frame_is_missed) build_frame_at_entry(ia);
     const int size = ia->byte_count + ia->out_of_line_bytes;
     decide_jump_sizes(ia);

@@ -24,6 +24,9 @@ static void init_local_var_tbl_from_sig(const methodinformation *minfo, local_en
 
 static void make_block_records(methodinformation *minfo, local_entry *method_table) {
     const int last = nbb_minfo(minfo) - 1;
+    auto *constants = Is_no_bb_local_tbl_minfo(minfo)
+                          ? nullptr
+                          : wmem_new<const_entry>(minfo->wsid_local, last * N_CONST_ENTRIES);
     for (int i = 0; i < last; i++) {
         bbattribute *bb = a_bb_minfo(minfo, i);
         bb->entry_stack_image = nullptr;
@@ -34,7 +37,7 @@ static void make_block_records(methodinformation *minfo, local_entry *method_tab
         if (Is_no_bb_local_tbl_minfo(minfo)) continue;
         if (i > 0 && bb->n_code > 0 && !Is_unreach_bbattr(bb))
             bb->local_var_tbl = wmem_new<local_entry>(minfo->wsid_localtbl, 2 * minfo->nlocals);
-        bb->const_tbl = wmem_new<const_entry>(minfo->wsid_local, N_CONST_ENTRIES);
+        bb->const_tbl = constants + i * N_CONST_ENTRIES;
     }
     a_bb_minfo(minfo, 0)->local_var_tbl = method_table;
     a_bb_minfo(minfo, 0)->n_invoke_bb = term_bb_minfo(minfo)->n_invoke_bb = 0;

@@ -99,9 +99,7 @@ void list_edges(Finder &f) {
             const int to = f.number[std::abs(bb->fwd_entry[i])];
             if (to == 0) continue;  // the exit block
             Edge *&list = f.leads_to(to, from) ? f.places[to].back : f.places[to].others;
-            auto *edge = wmem_new<Edge>(f.minfo->wsid_local);
-            *edge = {from, list};
-            list = edge;
+            list = wmem_copy(f.minfo->wsid_local, Edge{from, list});
         }
     }
 }
@@ -135,9 +133,7 @@ void find_loop(Finder &f, int header, int32_t *body) {
                 continue;
             }
             h.is_valid = false;  // a second way in, which is one into the loops around, too
-            auto *edge = wmem_new<Edge>(f.minfo->wsid_local);
-            *edge = {from, h.others};
-            h.others = edge;
+            h.others = wmem_copy(f.minfo->wsid_local, Edge{from, h.others});
         }
     }
     for (int i = 0; i < n; ++i) {

@@ -121,24 +121,11 @@ static void say_displacement(Instruction &i, int disp, bool is_byte, bool behind
 int modrm_and_sib(inst_attr *ia, uint8_t *out, int reg, int base, int index, int scale, int disp,
                   bool force_disp32, bool no_base, Instruction *text) {
     const bool has_sib = scale != 0 || (!no_base && (base & 0xFF) == ESP);
-    int log2_scale = 0;
-    switch (scale) {
-        case 0:
-        case 1:
-            break;
-        case 2:
-            log2_scale = 1;
-            break;
-        case 4:
-            log2_scale = 2;
-            break;
-        case 8:
-            log2_scale = 3;
-            break;
-        default:
-            std::fprintf(stderr, "Unsupported scale %d in modrm_and_sib\n", scale);
-            std::exit(-1);
+    if (scale & ~(1 | 2 | 4 | 8) || scale & (scale - 1)) {
+        std::fprintf(stderr, "Unsupported scale %d in modrm_and_sib\n", scale);
+        std::exit(-1);
     }
+    const int log2_scale = scale ? __builtin_ctz(scale) : 0;
 
     enum { NO_DISP = 0x00, DISP8 = 0x40, DISP32 = 0x80 };  // the mod field
     int mod;

@@ -138,8 +138,7 @@ struct Walk {
             if (is_slot(i)) slots[i - g.first_slot] = {}, written[i - g.first_slot] = 1;
         // The second word of the value before it.
         const int before = locals.first - 1 - g.first_slot;
-        if (locals.n > 0 && before >= 0 && before < g.n_slots && IS_2WORD(slots[before].type))
-            slots[before] = {};
+        if (before >= 0 && before < g.n_slots && IS_2WORD(slots[before].type)) slots[before] = {};
     }
 };
 
@@ -285,8 +284,9 @@ void walk_block(const Walk &w, const bbattribute *bb) {
             found[i] = enter_store(w, c, weight);
         }
         const LocalWords written = words_of(dest_cattr(c));
+        if (written.n == 0) continue;
         w.write(written);
-        if (written.n == 0 || !w.is_slot(written.first) || result.kind == Value::UNKNOWN) continue;
+        if (!w.is_slot(written.first) || result.kind == Value::UNKNOWN) continue;
         const bool survives = result.kind == Value::EXPRESSION
                                   ? !depends_on(g, g.exprtable[result.number], written)
                                   : !result.words().overlap(written);

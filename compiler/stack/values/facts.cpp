@@ -40,10 +40,12 @@ value_walk new_walk(const methodinformation *minfo) {
             0};
 }
 
-void value_walk::begin_block(const bbattribute *block, const known_facts &facts) {
+void value_walk::begin_block(const bbattribute *block, known_facts &facts, bool for_good) {
     bb = block;
-    copy_facts(minfo, now, facts);
     depth = 0;
+    if (!for_good) return copy_facts(minfo, now, facts);
+    std::swap(now.locals, facts.locals);
+    std::copy_n(facts.checked, now.n_checked = facts.n_checked, now.checked);
 }
 
 namespace {
@@ -353,7 +355,7 @@ int words_popped(const cattr *c) {
     if (Is_invoke_cattr(c)) return Get_INVOKE_ARGS(c);
     if (Get_OPC(c) == OPC_POPN) return c->index;
     if (Get_OPC(c) == OPC_MULTIANEWARRAY) return c->index2;
-    return stack_words(opcode_table[Get_OPC(c)].pops);
+    return opcode_table[Get_OPC(c)].n_popped;
 }
 
 bool has_receiver(const cattr *c) {

@@ -60,7 +60,7 @@ struct value_walk {
     stack_word *stack;  // the words on top that the block itself has pushed
     int depth;
 
-    void begin_block(const bbattribute *block, const known_facts &facts);
+    void begin_block(const bbattribute *block, known_facts &facts, bool for_good);  // `facts` go
     void run(cattr *c);
 
     stack_word top(int words_above = 0) const {

@@ -187,7 +187,7 @@ bool remove_impossible_side(Flow &flow, bbattribute *bb, const cattr *branch) {
 void follow_block(Flow &flow, bbattribute *bb, bool settled) {
     value_walk &walk = flow.walk;
     walk.profits = settled ? flow.profits : 0;
-    walk.begin_block(bb, *flow.entry[bb->bb_id]);
+    walk.begin_block(bb, *flow.entry[bb->bb_id], settled);
     const cattr *branch = run_block(walk, bb);
     if (!branch || Get_OPC(branch) == OPC_SWITCH || bb->n_fwd_entry != 2) {
         const bool calls_subroutine = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR;
@@ -196,14 +196,11 @@ void follow_block(Flow &flow, bbattribute *bb, bool settled) {
             reach(flow, bb->fwd_entry[i], calls_subroutine ? nothing : walk.now);
         return;
     }
-    bool both = true;
-    for (int i = 0; i < 2; ++i) {
-        if (is_possible(flow, branch, i == 1))
-            reach(flow, bb->fwd_entry[i], flow.side);
-        else
-            both = false;
-    }
-    if (settled && !both) flow.edges_went |= remove_impossible_side(flow, bb, branch);
+    const bool first = is_possible(flow, branch, false);
+    if (first) reach(flow, bb->fwd_entry[0], flow.side);
+    const bool second = suppose_side(walk.now, branch, true, walk);  // the last use of what is known
+    if (second) reach(flow, bb->fwd_entry[1], walk.now);
+    if (settled && !(first && second)) flow.edges_went |= remove_impossible_side(flow, bb, branch);
 }
 
 // ================ The whole
@@ -256,7 +253,7 @@ void solve(Flow &flow) {
 // The same for a block that was not settled when it was last followed.
 void improve(Flow &flow, bbattribute *bb) {
     flow.walk.profits = flow.profits;
-    flow.walk.begin_block(bb, *flow.entry[bb->bb_id]);
+    flow.walk.begin_block(bb, *flow.entry[bb->bb_id], true);
     const cattr *branch = run_block(flow.walk, bb);
     if (branch && bb->n_fwd_entry == 2) flow.edges_went |= remove_impossible_side(flow, bb, branch);
 }
@@ -288,7 +285,7 @@ int use_known_values(methodinformation *minfo) {
     flow.open = wmem_new<int>(minfo->wsid_local, minfo->n_bb);
     flow.visits = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     flow.waits = wmem_new<bool>(minfo->wsid_local, minfo->n_bb);
-    find_steps(flow);
+    if (minfo->n_loops > 0) find_steps(flow);
     solve(flow);
     for (bbattribute *bb : reachable_blocks(minfo))
         if (flow.entry[bb->bb_id] && flow.open[bb->bb_id] > 0) improve(flow, bb);
