@@ -389,6 +389,7 @@ void drop_unread(Pass &p) {
     p.n_at_ends = std::remove_if(p.at_ends, p.at_ends + p.n_at_ends, is_unread) - p.at_ends;
 }
 
+// False: nothing does, so another walk would find what this one has found.
 bool find_what_arrives(Pass &p) {
     const int count = nbb_minfo(p.minfo);
     FlowT *flow = wmem_new<FlowT>(p.minfo->wsid_local, count);
@@ -401,7 +402,10 @@ bool find_what_arrives(Pass &p) {
     Solve_DataFlow_BV(p.minfo, &p, flow, count, &eqn);
     Dump_DataFlow_BV(p.minfo, &p, flow, count, &eqn.nbits);
     p.flow = flow;
-    return true;
+    return std::any_of(flow, flow + count, [&](const FlowT &f) {
+        const uint32_t *in = set_of(f.in, eqn.nbits);
+        return std::any_of(in, in + bit_words(eqn.nbits), [](uint32_t word) { return word != 0; });
+    });
 }
 
 void follow_decisions(Pass &p) {
