@@ -40,6 +40,9 @@ struct Graph {
         minfo->bb_table = table.data();
         minfo->dfs_list = order.data();
         minfo->n_jsr_entry = 0;
+        minfo->n_loops = 0;  // here one for each block from which an edge leads back
+        for (int i = 1; i < n - 1; i++)
+            minfo->n_loops += std::any_of(next[i].begin(), next[i].end(), [i](int to) { return to <= i; });
     }
 };
 
