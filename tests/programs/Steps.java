@@ -39,6 +39,20 @@ public class Steps {
         }
     }
 
+    private static String undivided(int x, int divisor) {
+        int y = 1000;
+        try {
+            for (;; divisor--) {
+                x += 77;
+                x %= divisor;
+                y -= x;
+                y /= divisor - 1;
+            }
+        } catch (ArithmeticException e) {
+            return x + " " + y;
+        }
+    }
+
     private static int escaped;
 
     private static int raise(int[] a, int i) {
@@ -59,6 +73,7 @@ public class Steps {
         int[] five = {60, 50, 40, 30, 20};
         System.out.println(caught(five, new int[9], 3) + ", " + caught(five, new int[5], 9) + ", "
             + caught(five, new int[20], 9));
+        System.out.println(undivided(5, 9) + ", " + undivided(5, 0));
         try {
             raise(five, 3);
             raise(five, 5);

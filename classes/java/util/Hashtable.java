@@ -43,8 +43,13 @@ public class Hashtable extends Dictionary implements Cloneable {
     }
 
     public synchronized Object get(Object key) {
-        HashtableEntry entry = find(key, key.hashCode());
-        return entry == null ? null : entry.value;
+        int hash = key.hashCode();
+        HashtableEntry[] table = this.table;  // as find does: what everybody calls shall call little
+        HashtableEntry entry = table[(hash & 0x7FFFFFFF) % table.length];
+        for (; entry != null; entry = entry.next) {
+            if (entry.hash == hash && entry.key.equals(key)) return entry.value;
+        }
+        return null;
     }
 
     /** Answers the value that the key had before. */
