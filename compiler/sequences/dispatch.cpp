@@ -436,6 +436,10 @@ int emit_compare(const Operation &o, int kind) {
     switch (Get_OPC(o.c)) {
         case OPC_ICMP1:
             if (gen_test_of_bits(ia, o.slot)) return kind;
+            if (has_flags_of_operand(ia, o.slot)) {
+                invalidate_lastuse_oprnd(ia, o.int1());
+                return kind;
+            }
             [[fallthrough]];
         case OPC_ACMP1:
             gen_cmp_II(ia, o.int1(), int_constant(0), o.slot, true);

@@ -172,6 +172,33 @@ bool gen_test_of_bits(inst_attr *ia, cattr **slot) {
     return true;
 }
 
+bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
+    cattr **before = neighbour(ia, slot, -1);
+    if (!before || Get_OPC(*before) != OPC_IOP2 || !is_local_dunit(dest_cattr(*before)) ||
+        !is_same_value(dest_cattr(*before), src1_cattr(*slot)))
+        return false;
+    const cattr *c = *before;
+    const dunit *src1 = src1_cattr(c), *src2 = src2_cattr(c);
+    if ((tag_dunit(dest_cattr(c)) | tag_dunit(src1) | tag_dunit(src2)) & TAG_FROM_MEMORY) return false;
+    const int value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
+    if (value == 0 || value == -1 || is_literal(src1) || find_joined(ia, before).n_before) return false;
+    const bool for_equality = Get_COMPARE(*slot) == JMP_EQ || Get_COMPARE(*slot) == JMP_NE;
+    switch (Get_SUBOP(c)) {
+        case OP_AND:
+        case OP_OR:
+        case OP_XOR:  // no overflow
+            return true;
+        case OP_ADD:
+        case OP_SUB:  // in place: others may go through an address
+            return for_equality && is_same_value(dest_cattr(c), src1);
+        case OP_SHR:
+        case OP_USHR:
+            return for_equality && is_literal(src2) && value & 31;
+        default:
+            return false;
+    }
+}
+
 op_pair wanted_words(const inst_attr *ia, cattr **slot) {
     op_pair dst = set_operand_long(*slot, dest_cattr(*slot));
     cattr **next = neighbour(ia, slot, 1);

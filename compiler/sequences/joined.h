@@ -16,6 +16,9 @@ bool gen_joined_op2(inst_attr *ia, const op_desc &dst, cattr **slot);
 // for others.
 bool gen_test_of_bits(inst_attr *ia, cattr **slot);
 
+// For the same compare: whether the operation before it has set the flags by its result already.
+bool has_flags_of_operand(const inst_attr *ia, cattr **slot);
+
 // The destination of an operation on longs. When the result only becomes an int, nobody needs its high word.
 op_pair wanted_words(const inst_attr *ia, cattr **slot);
 

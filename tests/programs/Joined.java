@@ -90,6 +90,53 @@ public class Joined {
         add(wide);
     }
 
+    // ---- What is compared with 0 right after it was computed
+    static int count(int x) {
+        int n = 0;
+        while (x != 0) {
+            x &= x - 1;
+            n++;
+        }
+        do {
+            n += x & 3;
+            x = (x ^ 0x2A) >>> 2;
+        } while (x != 0);
+        return n;
+    }
+    static int down(int n) {
+        int s = 1, k = 3 * n;
+        do s = s * 31 + n; while (--n != 0);
+        do {
+            s = s * 31 + k;
+            k -= 3;
+        } while (k != 0);
+        return s;
+    }
+    static int signs(int a, int b) {
+        int r = 0, x = a ^ b;
+        if (x < 0) r += 1;
+        x = a | 5;
+        if (x > 0) r += 2;
+        x = b & 0x80000001;
+        if (x <= 0) r += 4;
+        x = a + b;
+        if (x < 0) r += 8;
+        a += b;
+        if (a < 0) r += 16;
+        a -= b;
+        if (a >= 0) r += 32;
+        a += b;
+        if (a == 0) r += 64;
+        x = a >>> b;
+        if (x != 0) r += 128;
+        x = a << 1;
+        if (x == 0) r += 256;
+        b = b << 5 | b >>> 27;
+        if (b < 0) r += 512;
+        x = b >> 31;
+        return x == 0 ? r : ~r;
+    }
+
     // ---- Sums that an address can hold, rotations, and what only looks like them
     static int sums(int x, int y) {
         int a = x * 3 + 1, b = x * 4 + y, c = (y << 3) - 7, d = 5 - x * 9, e = x * 5 + y, f = 2 * x + 2;
@@ -139,10 +186,12 @@ public class Joined {
     public static void main(String[] args) {
         for (int i = 0; i < INTS.length; i++) {
             System.out.print(digits(INTS[i]) + " ");
+            add(count(INTS[i]) + down((INTS[i] & 31) + 1));
             for (int k = 0; k < INTS.length; k++) {
                 quotients(INTS[i], INTS[k]);
                 widths(INTS[i], INTS[k], LONGS[(i + k) % LONGS.length]);
                 add(sums(INTS[i], INTS[k]));
+                add(signs(INTS[i], INTS[k]));
             }
             narrow(new byte[9], new short[9], new char[9], INTS[i]);
             add(Float.floatToIntBits(floats(new float[9], new Joined(), INTS[i] / 7.0)));
