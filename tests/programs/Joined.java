@@ -92,15 +92,15 @@ public class Joined {
 
     // ---- What is compared with 0 right after it was computed
     static int count(int x) {
-        int n = 0;
+        int n = 0, y = x;
         while (x != 0) {
             x &= x - 1;
             n++;
         }
         do {
-            n += x & 3;
-            x = (x ^ 0x2A) >>> 2;
-        } while (x != 0);
+            n += y & 3;
+            y >>>= 2;
+        } while (y != 0);
         return n;
     }
     static int down(int n) {
