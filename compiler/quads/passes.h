@@ -9,6 +9,8 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first);
 int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
+int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq);
+bool has_only_checks(const loopattribute *level);  // bounds checks, and no calls
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);

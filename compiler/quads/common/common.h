@@ -55,6 +55,7 @@ struct exprtable_entry {
     int16_t next;         // in its bucket
     int8_t depth;         // of expressions within expressions
     int8_t bit;           // in the sets, -1 when it is none of the run's
+    bool limits;          // a loop over arrays ends by it
     int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
 };
 

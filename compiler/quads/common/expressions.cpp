@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <iterator>
+#include <span>
 #include <utility>
 
 #include "memory/pool.h"
@@ -258,6 +259,29 @@ bool is_plain_copy(const cattr *c) {
            is_local_dunit(dest_cattr(c));
 }
 
+// The block may end an innermost loop that could do without its bounds checks.
+bool limits_accesses(const methodinformation *minfo, const bbattribute *bb) {
+    if (!Is_inloop_bbattr(bb) || Is_invalidloop_bbattr(bb) || bb->nest_level > 0 || bb->n_fwd_entry != 2)
+        return false;
+    const loopattribute *level = a_inner_linfo(a_loop_minfo(minfo, bb->loop_id), 0);
+    const std::span blocks(level->bb_table, level->n_bb);
+    const auto is_within = [&](int id) {
+        return std::find(blocks.begin(), blocks.end(), a_bb_minfo(minfo, id)) != blocks.end();
+    };
+    return is_within(bb->fwd_entry[0]) != is_within(bb->fwd_entry[1]) && has_only_checks(level);
+}
+
+void note_limits(const Walk &w, const bbattribute *bb, const cattr *branch) {
+    if (Get_OPC(branch) != OPC_ICMP2) return;
+    for (const dunit *operand : {src1_cattr(branch), src2_cattr(branch)}) {
+        const Value value = w.value_of(branch, operand);
+        if (value.kind != Value::EXPRESSION) continue;
+        exprtable_entry &e = w.g.exprtable[value.number];
+        if ((e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) && !e.limits)
+            e.limits = limits_accesses(w.g.minfo, bb);
+    }
+}
+
 void walk_block(const Walk &w, const bbattribute *bb) {
     Commoning &g = w.g;
     const int weight = commoning_bb_weight(g.minfo, bb);
@@ -268,6 +292,7 @@ void walk_block(const Walk &w, const bbattribute *bb) {
         cattr *c = bb->code[i];
         found[i] = NO_EXPR;
         if (Get_REMOVED(c)) continue;
+        note_limits(w, bb, c);
         w.note_reads(c);
         w.forget_changed(c);
         Value result;
@@ -297,9 +322,10 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 // ================ The choice
 
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
-// unit adds or multiplies.
+// unit adds or multiplies. But only a limit that stays the same frees a loop of its bounds checks.
 bool is_cheap(const exprtable_entry &e) {
-    if (e.opc == OPC_ARRAYLENGTH || e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return true;
+    if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits;
+    if (e.opc == OPC_ARRAYLENGTH) return true;
     const bool takes_long = e.subop == OP_DIV || e.subop > OP_MIN;
     return is_fp_type(e.type) &&
            !((e.opc == OPC_FOP2 || e.opc == OPC_DOP2 || e.opc == OPC_FOP1 || e.opc == OPC_DOP1) &&

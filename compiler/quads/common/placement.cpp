@@ -71,6 +71,13 @@ bool starts_anew(const Commoning &g, int block) {
                        [block](int id) { return std::abs(id) == block; });
 }
 
+// The general call beside an inlined body is no reason to stay below the guard: that compares nothing, so what
+// is safe in the body is safe before it.
+int n_usual_ways(const bbattribute *bb) {
+    const bool is_guard = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_CHA_PATCH;
+    return is_guard ? 1 : bb->n_fwd_entry;
+}
+
 struct Placement {
     Commoning &g;
     Predecessors before;
@@ -121,7 +128,7 @@ struct Placement {
             for_each_block_backward([&](const bbattribute *bb) {
                 df_data &d = g.blocks[bb->bb_id];
                 ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
-                for (int i = 0; i < bb->n_fwd_entry; ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
+                for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
                 const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
                 changed |= in != d.nd_safe;
                 d.xd_safe = out;

@@ -1,6 +1,5 @@
-// Which loops exist twice, and the second copy.
-//
-// The loop as it was is the copy: a rare path, laid out last, which takes no registers from the fast one.
+// Which loops exist twice: one without checks, and the loop as it was, a rare path, laid out last, which takes
+// no registers from the fast one.
 
 #include <algorithm>
 
@@ -14,24 +13,6 @@ namespace {
 constexpr int MOST_OPERATIONS = 300;
 
 // ================ What pays
-
-bool is_candidate(const loopinformation *loop) {
-    if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_ORIGINAL_VERSION))
-        return false;
-    const loopattribute *level = a_inner_linfo(loop, 0);
-    int n_operations = 0;
-    bool has_checks = false;
-    for (int i = 0; i < nbb_lattr(level); ++i) {
-        const bbattribute *bb = a_bb_lattr(level, i);
-        if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
-        n_operations += bb->n_code;
-        for (const cattr *c : operations(bb)) {
-            if (Is_invoke_cattr(c)) return false;
-            has_checks |= Get_OPC(c) == OPC_SIZECHECK;
-        }
-    }
-    return has_checks && n_operations <= MOST_OPERATIONS && !(level->bwd_entry->attr2 & BBATTR2_RARE_PATH);
-}
 
 int prove_checks(Round &round, Demands &demands) {
     int n_proved = 0;
@@ -88,37 +69,51 @@ void print_analysis(const Round &round, const Demands &demands) {
 
 // ================ Two loops
 
-void redirect(bbattribute *bb, int from, int to) {
-    for_each_number_in_block(bb, [=](int32_t &number) {
-        if (number == from) number = to;
-    });
-}
-
 void make_versions(const Round &round, const Demands &demands) {
     methodinformation *minfo = round.minfo;
     const loopattribute *level = round.level;
-    const int n = nbb_lattr(level), entry = ent_lattr(level), n_old = nbb_minfo(minfo) - 1;
-    auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
-    for (int i = 0; i < n; ++i) numbers[i] = a_bb_lattr(level, i)->bb_id;
+    const int entry = ent_lattr(level), n_old = nbb_minfo(minfo) - 1;
     const auto drop_checks = [&] {
         for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
             if (check->is_proved) remove_record(check->operation);
     };
     if (demands.n == 0) return drop_checks();  // they hold always
-    const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
-    for (int i = 0; i < n; ++i) a_bb_minfo(minfo, copies + i)->attr2 |= BBATTR2_RARE_PATH;
-    minfo->method_attrib |= MATTR_RARE_PATHS;
-
-    const int otherwise = copies + (std::find(numbers, numbers + n, entry) - numbers);
+    const int copies = copy_as_rare_path(minfo, level);
+    const int otherwise =
+        copies + (std::find(level->bb_table, level->bb_table + level->n_bb, level->bwd_entry) - level->bb_table);
     const int tests = write_tests(round, demands, otherwise);
     for (int i = 1; i < n_old; ++i)
         if (!round.holds[i] && !Is_unreach_bbattr(a_bb_minfo(minfo, i)))
-            redirect(a_bb_minfo(minfo, i), entry, tests);
+            redirect_edges(a_bb_minfo(minfo, i), entry, tests);
     add_cins_list(minfo, top_lattr(level), tests, nbb_minfo(minfo) - 2, 1);
     drop_checks();
 }
 
 }  // namespace
+
+bool is_versionable(const loopinformation *loop) {
+    if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_ORIGINAL_VERSION))
+        return false;
+    const loopattribute *level = a_inner_linfo(loop, 0);
+    int n_operations = 0;
+    for (int i = 0; i < nbb_lattr(level); ++i) {
+        const bbattribute *bb = a_bb_lattr(level, i);
+        if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
+        n_operations += bb->n_code;
+    }
+    return n_operations <= MOST_OPERATIONS && !(level->bwd_entry->attr2 & BBATTR2_RARE_PATH);
+}
+
+bool has_only_checks(const loopattribute *level) {
+    bool found = false;
+    for (int i = 0; i < nbb_lattr(level); ++i) {
+        for (const cattr *c : operations(a_bb_lattr(level, i))) {
+            if (Is_invoke_cattr(c)) return false;
+            found |= Get_OPC(c) == OPC_SIZECHECK;
+        }
+    }
+    return found;
+}
 
 int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     if (is_set(minfo, A_NLOOPVERSIONING) || is_set(minfo, A_NINDUCTIONANA)) return 0;
@@ -126,7 +121,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
-        if (!is_candidate(loop)) continue;
+        if (!is_versionable(loop) || !has_only_checks(a_inner_linfo(loop, 0))) continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         Round round{};
         round.minfo = minfo;

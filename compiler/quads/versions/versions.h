@@ -4,7 +4,8 @@
 //     before:  -> round -> round          after:  -> tests -> fast round -> fast round
 //                                                      \---> round -> round
 //
-//   versioning.cpp   which loops, and the second copy
+//   versioning.cpp   which loops
+//   copies.cpp       the second copy; loops that leave for it where they would call
 //   rounds.cpp       what locals hold in the course of a round; counters and what bounds them
 //   demands.cpp      what must hold when the loop begins, and the tests for it
 //
@@ -14,6 +15,17 @@
 
 #include "quads/passes.h"
 #include "stack/stack.h"
+
+// ---- copies.cpp
+
+// Copies all blocks of a level and gives the number of the first copy; the others follow in the level's order.
+int copy_as_rare_path(methodinformation *minfo, const loopattribute *level);
+void redirect_edges(bbattribute *bb, int from, int to);
+
+// ---- versioning.cpp
+
+// The loop is small enough, and no rare path itself.
+bool is_versionable(const loopinformation *loop);
 
 // ---- rounds.cpp
 
