@@ -14,6 +14,21 @@
 #include "stack/stack.h"
 #include "trace/assert.h"
 
+int filled_type(const cattr *store) {
+    switch (Get_TYPE(store)) {
+        case IALOAD_OP_I:
+            return T_INT;
+        case IALOAD_OP_B:
+            return T_BYTE;
+        case IALOAD_OP_S:
+            return T_SHORT;
+        case IALOAD_OP_C:
+            return T_CHAR;
+        default:
+            return 0;
+    }
+}
+
 namespace {
 
 struct Fill {
@@ -44,27 +59,12 @@ bool passes_if_below_length(const bbattribute *bb, const Fill &fill, int target)
            (is_length(c) && is_load(c[2], OPC_ILOAD, fill.counter) && kind == JMP_GT);
 }
 
-int element_type(const cattr *store) {
-    switch (Get_TYPE(store)) {
-        case IALOAD_OP_I:
-            return T_INT;
-        case IALOAD_OP_B:
-            return T_BYTE;
-        case IALOAD_OP_S:
-            return T_SHORT;
-        case IALOAD_OP_C:
-            return T_CHAR;
-        default:
-            return 0;
-    }
-}
-
 bool is_fill(const bbattribute *body, Fill *fill) {
     cattr *const *c = body->code;
     if (body->n_code != 9 || Get_OPC(c[0]) != OPC_ALOAD || Get_OPC(c[1]) != OPC_ILOAD ||
         Get_OPC(c[2]) != OPC_ICONST || Get_OPC(c[3]) != OPC_IASTORE || Get_OPC(c[4]) != OPC_IINC)
         return false;
-    *fill = {Get_XLOAD_INDEX(c[0]), Get_XLOAD_INDEX(c[1]), Get_IMM32(c[2]), element_type(c[3])};
+    *fill = {Get_XLOAD_INDEX(c[0]), Get_XLOAD_INDEX(c[1]), Get_IMM32(c[2]), filled_type(c[3])};
     return fill->type && Get_IINC_INDEX(c[4]) == fill->counter && Get_IINC_VALUE(c[4]) == 1 &&
            passes_if_below_length(body, *fill, body->bb_id);
 }
@@ -156,7 +156,7 @@ bool fill_row(methodinformation *minfo, bbattribute *body, bbattribute *guard, i
         Get_OPC(store[1]) != OPC_ICONST || Get_OPC(store[2]) != OPC_IASTORE || Get_OPC(store[3]) != OPC_IINC)
         return false;
     const int counter = Get_XLOAD_INDEX(store[0]), n_length = n_test - 2;
-    const Fill fill{minfo->nlocals, counter, Get_IMM32(store[1]), element_type(store[2])};
+    const Fill fill{minfo->nlocals, counter, Get_IMM32(store[1]), filled_type(store[2])};
     const bool counter_first = is_load(test[0], OPC_ILOAD, counter);
     cattr **length = test + counter_first;
     const int kind = Get_COMPARE(c[n - 1]), wanted = counter_first ? JMP_LT : JMP_GT;

@@ -2,6 +2,7 @@
 //
 //   turn_loops.cpp   the test moves from the top of a loop to its bottom
 //   array_fills.cpp  loops that fill an array become one operation
+//   not_chains.cpp   several NOTs become at most one
 //   first_rounds.cpp the first round moves before a loop that repeats parts of it
 //   dag/             what the operations of a loop compute
 #pragma once
@@ -12,6 +13,9 @@
 // block before it, through which alone it is entered. 1: done.
 int dup_loop_controllers(methodinformation *minfo);
 
+// Leaves one NOT of several in a row, wherever they stand. 1: done.
+int reduce_not_chains(methodinformation *minfo);
+
 // What is done to each loop by itself. Needs loops that have been turned, and their blocks joined. 1: done.
 int loop_optimization(methodinformation *minfo);
 
@@ -20,3 +24,6 @@ int split_first_rounds(methodinformation *minfo);
 
 // Computes common values once, in each loop or outside it. 1: done.
 int common_loops(methodinformation *minfo);
+
+// The type of an IASTORE's elements, T_, when a fill can write them; else 0.
+int filled_type(const cattr *store);

@@ -31,6 +31,7 @@ static int run_steps(methodinformation *m) {
     if (!step(m, "inlining", inline_calls(m))) return 6;
     if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
+    if (!is_set(m, A_NNOTRED) && !step(m, "not chains", reduce_not_chains(m))) return 12;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
     if (!step(m, "known values", use_known_values(m))) return 14;
     const bool common = is_set(m, B_LOOPCOMMONING) && has_loops(A_NLOOPCOMMONING);

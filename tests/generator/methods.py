@@ -14,6 +14,7 @@ FEATURES = {
     "longs": "long variables, fields and operators",
     "arrays": "elements of arrays, with indexes in range",
     "ends": "loops over arrays that may pass both ends",
+    "sums": "indexes of such loops that are sums of several locals, or grow in some rounds only",
     "fields": "static fields",
     "switches": "switch statements",
     "calls": "calls of other generated methods",
@@ -31,8 +32,9 @@ FEATURES = {
 }
 LEVELS = {
     "ends": {"longs", "arrays", "ends"},
+    "sums": {"arrays", "ends", "sums"},
     "ints": {"longs", "arrays", "fields", "switches", "calls", "recursion", "objects", "classes", "casts"},
-    "all": set(FEATURES),
+    "all": set(FEATURES) - {"sums"},
 }
 
 
@@ -683,9 +685,25 @@ class Writer:
             self.random.shuffle(tests)
             test = " && ".join(tests)
 
+        others = f"int {first} = {begin}, {end} = {limit}, {counter} = {first};\n"
+        indexes = [counter] * 7 + [first]
+        if "sums" in self.has:
+            fixed, second = f"w{number}", f"m{number}"
+            others += f"int {fixed} = {around(0, 1, 2)}, {second} = {around(0, 0, 8)};\n"
+            indexes = [counter, second, f"{fixed} + {counter}", f"{second} + {fixed}", f"{counter} - {fixed}"]
+            indexes += [f"{end} - {counter}", f"{fixed} + {counter} - {first}", f"({counter} & 7)"]
+            indexes = [self.random.choice(indexes) for _ in range(2)]
+            if self.chance(20) and not wraps:
+                advance = f"{counter} {'+' if up else '-'}= {fixed} & 3 | 1"
+            change = self.random.choice(["++", "++", "--"])
+            if self.chance(20) and not wraps:
+                test, change = f"{counter} {'<' if up else '>'} {second}", "--" if up else "++"
+
         self.counters.append(counter)
         repeats, self.repeats = self.repeats, self.repeats * 10
-        body = [self.step_of_walk(depth, array, counter, first) for _ in range(self.random.randint(1, 4))]
+        body = [self.step_of_walk(depth, array, indexes) for _ in range(self.random.randint(1, 4))]
+        if "sums" in self.has:
+            body.append(self.perhaps(second + change) if self.chance(50) else Node("S", f"{second}{change};\n"))
         if self.chance(10):
             body.insert(self.random.randint(0, len(body)), self.perhaps("break"))
         if self.chance(10):
@@ -702,7 +720,7 @@ class Writer:
         return Node(
             "S",
             f"{{\n{type}[] {name} = {source};\n",
-            f"int {first} = {begin}, {end} = {limit}, {counter} = {first};\n",
+            others,
             head,
             *body,
             tail,
@@ -712,10 +730,10 @@ class Writer:
     def perhaps(self, step):
         return Node("S", "if ", Node("Z", "(", self.condition(1), ")", fixed=True), f" {step};\n")
 
-    def step_of_walk(self, depth, array, counter, first):
+    def step_of_walk(self, depth, array, indexes):
         def element():
             offset = self.random.choice(["", "", "", " + 1", " - 1", " + 2", " - 3"])
-            index = self.random.choice([counter] * 7 + [first, str(self.random.randrange(9))])
+            index = self.random.choice([*indexes, str(self.random.randrange(9))])
             return f"{array}[{index}{offset}]"
 
         kind = self.random.randrange(10)
@@ -727,7 +745,7 @@ class Writer:
         if kind < 8:
             return Node("S", f"{element()} = {element()};\n")
         if kind < 9 and depth > 0:
-            inner = [self.step_of_walk(depth - 1, array, counter, first) for _ in range(2)]
+            inner = [self.step_of_walk(depth - 1, array, indexes) for _ in range(2)]
             condition = Node("Z", "(", self.condition(0), ")", fixed=True)
             return Node("S", "if ", condition, " {\n", inner[0], "} else {\n", inner[1], "}\n")
         return self.statement(depth)

@@ -1,5 +1,6 @@
 // Single passes over quadruples, an operation or two at a time.
 
+#include "loops/loops.h"
 #include "pass_rows.h"
 
 #define PARAMETERS "LI10 = aI0 ILOCALCOPY; LI11 = aI1 ILOCALCOPY; "
@@ -55,6 +56,25 @@ static const PassRow monitors[] = {
      "syncenter 6 id=4 Object (9); LL6 syncexit 6 id=4; LI8 = LI10 iload; UI0 = LI8 ireturn"},
 };
 
+// `ineg` stands for NOT, for which there is no bytecode.
+static const PassRow not_chains[] = {
+    {"an even number", "iload_0 ineg ineg ireturn", "iload 0; iop1-i2z (X); ireturn"},
+    {"an odd number", "iload_0 ineg ineg ineg ireturn", "iload 0; iop1-not (X); ireturn"},
+    {"through a local", "iload_0 ineg istore_0 iload_0 ineg istore_0 iload_0 ireturn",
+     "iload 0; iop1-i2z (X); istore 0; iload 0; ireturn"},
+    {"another local keeps the first one's value",
+     "iload_0 ineg ineg istore_0 iload_0 ineg istore_1 iload_0 ireturn",
+     "iload 0; iop1-i2z (X); istore 0; iload 0; iop1-not (X); istore 1; iload 0; ireturn"},
+};
+
+static void make_nots(methodinformation *minfo) {
+    for (bbattribute *bb : reachable_blocks(minfo))
+        for (cattr *c : operations(bb))
+            if (Get_OPC(c) == OPC_IOP1) c->index = OP_NOT;
+    reduce_not_chains(minfo);
+    remove_nops(minfo);
+}
+
 static void make_monitors(methodinformation *minfo) {
     for (bbattribute *bb : reachable_blocks(minfo))
         for (cattr *c : operations(bb)) {
@@ -83,6 +103,7 @@ static int test(ExecEnv *ee) {
         dataflow_Q_commoning(minfo, &dfq);
         take_copies_away(minfo);
     });
+    check_pass(STACK_FORM, not_chains, ee, make_nots);
     check_pass(QUADRUPLES, monitors, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};
         make_monitors(minfo);

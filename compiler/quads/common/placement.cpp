@@ -71,8 +71,8 @@ bool starts_anew(const Commoning &g, int block) {
                        [block](int id) { return std::abs(id) == block; });
 }
 
-// The general call beside an inlined body is no reason to stay below the guard: that compares nothing, so what
-// is safe in the body is safe before it.
+// The general call beside an inlined body is no reason to stay below the guard: that compares nothing, so
+// what is safe in the body is safe before it.
 int n_usual_ways(const bbattribute *bb) {
     const bool is_guard = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_CHA_PATCH;
     return is_guard ? 1 : bb->n_fwd_entry;

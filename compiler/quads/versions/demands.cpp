@@ -50,17 +50,13 @@ bool demand(Demands &demands, const Demand &wanted) {
     return true;
 }
 
-// Something that is known when the loop begins.
-struct Bound {
-    RoundValue base;
-    int64_t offset;
-};
+}  // namespace
+
 Bound start_of(const Round &round, int local) {
     const RoundValue &start = round.start[local];
     if (start.is_constant()) return {CONSTANT_BASE, start.low};
     return {{RoundValue::SUM, local}, 0};
 }
-// What does not change in the loop, but for its own offset.
 Bound base_of(const Round &round, const RoundValue &value) {
     if (value.kind == RoundValue::LENGTH) return {value, 0};
     return value.local == NO_LOCAL ? Bound{CONSTANT_BASE, 0} : start_of(round, value.local);
@@ -78,6 +74,14 @@ bool stays_an_int(Demands &demands, const Bound &bound, int64_t added) {
     return below(demands, bound, added - 1, {RoundValue::SUM, NO_LOCAL, INT32_MAX, INT32_MAX});
 }
 
+bool is_moderate(Demands &demands, const Bound &bound) {
+    constexpr int32_t MODERATE = 1 << 30;
+    return not_negative(demands, bound, 0) &&
+           below(demands, bound, 0, {RoundValue::SUM, NO_LOCAL, MODERATE, MODERATE});
+}
+
+namespace {
+
 // What is below the length of an array is below the largest int, too.
 bool follows_from_others(const Demands &demands, const Demand &d) {
     return d.length.is_constant() && d.length.low == INT32_MAX &&
@@ -94,10 +98,12 @@ bool demand_of_counter(const Round &round, const SizeCheck &check, Demands &dema
     const ExitTest &test = *counter.test;
     const Bound start = start_of(round, index.local), limit = base_of(round, test.limit);
     const int64_t beyond = test.kind == JMP_LT || test.kind == JMP_GT;
+    if (!round.is_invariant(test.limit) && (!is_moderate(demands, start) || !is_moderate(demands, limit)))
+        return false;
     // A test earlier in the round bounds this round already.
     const bool is_tested = check.bb != test.bb && round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
     if (counter.grows()) {
-        const int64_t last = test.limit.low - beyond - test.compared.low, next = last + counter.high;
+        const int64_t last = test.limit.high - beyond - test.compared.low, next = last + counter.high;
         return not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
                below(demands, limit, (is_tested ? last : next) + index.high, check.length) &&
                stays_an_int(demands, start, test.compared.high) &&
@@ -110,117 +116,148 @@ bool demand_of_counter(const Round &round, const SizeCheck &check, Demands &dema
            stays_an_int(demands, start, test.compared.high);
 }
 
+// `for (k = i; k < n; k += i)`: the local grows by another one.
+bool demand_of_steps(const Round &round, const SizeCheck &check, Demands &demands) {
+    const RoundValue &index = check.index, &end = round.end[index.local];
+    if (end.kind != RoundValue::MIXED || end.low != 0 || end.high != 0 || end.terms[2] || end.terms[1] <= 0)
+        return false;
+    const int step = end.terms[end.terms[0] == index.local + 1] - 1;
+    if (round.changed[step] || end.terms[end.terms[0] != index.local + 1] != index.local + 1) return false;
+    const ExitTest *test = std::find_if(round.tests, round.tests + round.n_tests, [&](const ExitTest &t) {
+        return t.compared == end && (t.kind == JMP_LT || t.kind == JMP_LE) && is_fixed_limit(round, t.limit);
+    });
+    if (test == round.tests + round.n_tests) return false;
+    const Bound start = start_of(round, index.local), by = start_of(round, step),
+                limit = base_of(round, test->limit);
+    const int64_t last = test->limit.low - (test->kind == JMP_LT);
+    return is_moderate(demands, start) && is_moderate(demands, by) && not_negative(demands, by, -1) &&
+           not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
+           below(demands, limit, last + index.high, check.length) &&
+           below(demands, limit, last, {RoundValue::SUM, NO_LOCAL, 1 << 30, 1 << 30});
+}
+
 }  // namespace
 
 bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) {
     const RoundValue &index = check.index, &length = check.length;
-    if (index.kind != RoundValue::SUM) return false;
+    if (index.kind != RoundValue::SUM && index.kind != RoundValue::MIXED) return false;
     if (!round.is_invariant(length) || !is_exact(length)) return false;
     const Demands before = demands;
-    const bool is_possible = round.is_invariant(index)
-                                 ? not_negative(demands, base_of(round, index), index.low) &&
-                                       below(demands, base_of(round, index), index.high, length)
-                                 : demand_of_counter(round, check, demands);
-    if (!is_possible) demands = before;
-    return is_possible;
+    const auto try_to = [&](bool possible) {
+        if (!possible) demands = before;
+        return possible;
+    };
+    if (round.is_invariant(index))
+        return try_to(not_negative(demands, base_of(round, index), index.low) &&
+                      below(demands, base_of(round, index), index.high, length));
+    if (index.kind == RoundValue::SUM &&
+        (try_to(demand_of_counter(round, check, demands)) || try_to(demand_of_steps(round, check, demands))))
+        return true;
+    return try_to(demand_span(round, check, demands));
 }
 
 // ================ The tests
 
-namespace {
+static void read(cattr *c, dunit *operand, int local, QuadType type = QTYPE_INT) {
+    set_unit(operand->u, MC_LOCAL, type, local);
+    Set_UD_FORM(c, Get_UD_FORM(c) + 1);
+}
 
-struct Writer {
-    const Round &round;
-    int otherwise;
-    const bbattribute *like;
-    int first = 0;
-    cattr *code[8] = {};  // of the next block
-    int n = 0;
-    RoundValue loaded[2 * MOST_DEMANDS] = {};  // lengths
-    int locals[2 * MOST_DEMANDS] = {};         // ... and where they are
-    int n_loaded = 0;
+static void read_int(cattr *c, dunit *operand, int64_t value) {
+    jit_assert(value == static_cast<int32_t>(value));
+    set_int_literal(c, operand, value);
+    Set_UD_FORM(c, Get_UD_FORM(c) + 1);
+}
 
-    cattr *add(Opcode opcode) {
-        methodinformation *minfo = round.minfo;
-        cattr *c = code[n++] = *new_operations(minfo, 1);
-        const cattr *neighbour = like->code[0];
-        c->attr = opcode;
-        c->int_stack_top_in = c->int_stack_top_out = neighbour->int_stack_top_in;
-        c->fp_stack_top_in = c->fp_stack_top_out = neighbour->fp_stack_top_in;
-        c->quadruple.quad_flags = RAISES_NOTHING;
-        clear_unit(dest_cattr(c)->u);
-        return c;
-    }
-    static void read(cattr *c, dunit *operand, int local, QuadType type = QTYPE_INT) {
-        set_unit(operand->u, MC_LOCAL, type, local);
-        Set_UD_FORM(c, Get_UD_FORM(c) + 1);
-    }
-    static void read_int(cattr *c, dunit *operand, int64_t value) {
-        jit_assert(value == static_cast<int32_t>(value));
-        set_int_literal(c, operand, value);
-        Set_UD_FORM(c, Get_UD_FORM(c) + 1);
-    }
-    int write(cattr *c) const {
-        const int local = round.minfo->nlocals++;
-        set_unit(dest_cattr(c)->u, MC_LOCAL, QTYPE_INT, local);
-        return local;
-    }
+cattr *TestWriter::make(Opcode opcode) {
+    cattr *c = code[n++] = *new_operations(round.minfo, 1);
+    const cattr *neighbour = like->code[0];
+    c->attr = opcode;
+    c->int_stack_top_in = c->int_stack_top_out = neighbour->int_stack_top_in;
+    c->fp_stack_top_in = c->fp_stack_top_out = neighbour->fp_stack_top_in;
+    c->quadruple.quad_flags = RAISES_NOTHING;
+    clear_unit(dest_cattr(c)->u);
+    return c;
+}
 
-    // The block is full: the branch is taken when the test fails.
-    void end_block(cattr *branch, int failing) {
-        methodinformation *minfo = round.minfo;
-        branch->index = failing;
-        branch->op1 = otherwise;
-        bbattribute *bb = add_block(minfo, like);
-        if (!first) first = bb->bb_id;
-        bb->code = wmem_new<cattr *>(minfo->wsid, bb->n_code = n);
-        std::copy_n(code, n, bb->code);
-        set_successors(minfo, bb, {ent_lattr(round.level), otherwise});
-        n = 0;
-    }
+int TestWriter::write(cattr *c) const {
+    const int local = round.minfo->nlocals++;
+    set_unit(dest_cattr(c)->u, MC_LOCAL, QTYPE_INT, local);
+    return local;
+}
 
-    // Where the value is when the loop begins. An array is not null when its length has been read.
-    int local_of(const RoundValue &value) {
-        if (value.kind == RoundValue::SUM) return value.local;
-        const int known = std::find(loaded, loaded + n_loaded, value) - loaded;
-        if (known < n_loaded) return locals[known];
-        cattr *branch = add(OPC_ACMP1);
-        read(branch, src1_cattr(branch), value.local, QTYPE_OBJECT);
-        end_block(branch, JMP_EQ);
-        cattr *load = add(OPC_ARRAYLENGTH);
-        read(load, src1_cattr(load), value.local, QTYPE_OBJECT);
-        loaded[n_loaded] = value;
-        return locals[n_loaded++] = write(load);
-    }
-    void test(int local, int failing, int64_t limit) {
-        cattr *branch = add(OPC_ICMP2);
-        read(branch, src1_cattr(branch), local);
-        read_int(branch, src2_cattr(branch), limit);
-        end_block(branch, failing);
-    }
-    void test_below(const Demand &d) {
-        const int length = local_of(d.length);
-        if (d.base == CONSTANT_BASE) return test(length, JMP_LE, d.offset);
-        const int local = local_of(d.base);
-        int limit = length;
-        if (d.offset > 0) {  // a length is never negative, so this does not wrap
-            cattr *difference = add(OPC_IOP2);
-            difference->index = OP_SUB;
-            read(difference, src1_cattr(difference), length);
-            read_int(difference, src2_cattr(difference), d.offset);
-            limit = write(difference);
-        }
-        cattr *branch = add(OPC_ICMP2);
-        read(branch, src1_cattr(branch), local);
-        read(branch, src2_cattr(branch), limit);
-        end_block(branch, d.offset < 0 ? JMP_GT : JMP_GE);
-    }
-};
+// The block is full: the branch is taken when the test fails.
+void TestWriter::end_block(cattr *branch, int failing) {
+    methodinformation *minfo = round.minfo;
+    branch->index = failing;
+    branch->op1 = otherwise;
+    bbattribute *bb = add_block(minfo, like);
+    if (!first) first = bb->bb_id;
+    bb->code = wmem_new<cattr *>(minfo->wsid, bb->n_code = n);
+    std::copy_n(code, n, bb->code);
+    set_successors(minfo, bb, {ent_lattr(round.level), otherwise});
+    n = 0;
+}
 
-}  // namespace
+int TestWriter::local_of(const RoundValue &value) {
+    if (value.kind == RoundValue::SUM && value.local != NO_LOCAL) return value.local;
+    const int known = std::find(loaded, loaded + n_loaded, value) - loaded;
+    if (known < n_loaded) return locals[known];
+    if (value.kind == RoundValue::SUM) {
+        cattr *constant = make(OPC_ICONST);
+        read_int(constant, src1_cattr(constant), value.low);
+        return write(constant);
+    }
+    cattr *branch = make(OPC_ACMP1);
+    read(branch, src1_cattr(branch), value.local, QTYPE_OBJECT);
+    end_block(branch, JMP_EQ);
+    cattr *load = make(OPC_ARRAYLENGTH);
+    read(load, src1_cattr(load), value.local, QTYPE_OBJECT);
+    loaded[n_loaded] = value;
+    return locals[n_loaded++] = write(load);
+}
+
+int TestWriter::add(int a, int b, SubOp operation) {
+    cattr *c = make(OPC_IOP2);
+    c->index = operation;
+    read(c, src1_cattr(c), a);
+    read(c, src2_cattr(c), b);
+    return write(c);
+}
+
+int TestWriter::add(int a, int64_t constant) {
+    if (constant == 0) return a;
+    cattr *c = make(OPC_IOP2);
+    c->index = constant > 0 ? OP_ADD : OP_SUB;
+    read(c, src1_cattr(c), a);
+    read_int(c, src2_cattr(c), std::abs(constant));
+    return write(c);
+}
+
+void TestWriter::test(int local, int failing, int64_t limit) {
+    cattr *branch = make(OPC_ICMP2);
+    read(branch, src1_cattr(branch), local);
+    read_int(branch, src2_cattr(branch), limit);
+    end_block(branch, failing);
+}
+
+void TestWriter::compare(int a, int failing, int b) {
+    cattr *branch = make(OPC_ICMP2);
+    read(branch, src1_cattr(branch), a);
+    read(branch, src2_cattr(branch), b);
+    end_block(branch, failing);
+}
+
+static void test_below(TestWriter &w, const Demand &d) {
+    const int length = w.local_of(d.length);
+    if (d.base == CONSTANT_BASE) return w.test(length, JMP_LE, d.offset);
+    const int local = w.local_of(d.base);
+    // A length is never negative, so this does not wrap.
+    w.compare(local, d.offset < 0 ? JMP_GT : JMP_GE, w.add(length, -std::max<int64_t>(d.offset, 0)));
+}
 
 int write_tests(const Round &round, const Demands &demands, int otherwise) {
-    Writer w{round, otherwise, round.level->bwd_entry};
+    TestWriter w{round, otherwise, round.level->bwd_entry};
     for (int i = 0; i < demands.n; ++i) {
         const Demand &d = demands.list[i];
         if (follows_from_others(demands, d)) continue;
@@ -229,8 +266,9 @@ int write_tests(const Round &round, const Demands &demands, int otherwise) {
         else if (d.length.is_constant())
             w.test(w.local_of(d.base), JMP_GE, d.length.low - d.offset);
         else
-            w.test_below(d);
+            test_below(w, d);
     }
+    for (int i = 0; i < demands.n_spans; ++i) test_span(w, demands.spans[i]);
     for (int bb = w.first; bb < nbb_minfo(round.minfo) - 2; ++bb)
         a_bb_minfo(round.minfo, bb)->fwd_entry[0] = bb + 1;
     return w.first;

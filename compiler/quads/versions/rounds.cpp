@@ -4,6 +4,8 @@
 // holds the same sum with the offsets of both, or nothing is known. So `if (c) i++;` leaves i a counter.
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 
 #include "memory/pool.h"
 #include "quads/versions/versions.h"
@@ -15,8 +17,10 @@ constexpr int64_t LARGEST_OFFSET = 1 << 28;  // so that sums of a few offsets fi
 
 constexpr RoundValue UNKNOWN{RoundValue::UNKNOWN};
 
+bool is_small(int64_t low, int64_t high) { return -LARGEST_OFFSET <= low && high <= LARGEST_OFFSET; }
+
 RoundValue sum(int local, int64_t low, int64_t high) {
-    if (low < -LARGEST_OFFSET || high > LARGEST_OFFSET) return UNKNOWN;
+    if (!is_small(low, high)) return UNKNOWN;
     return {RoundValue::SUM, local, static_cast<int32_t>(low), static_cast<int32_t>(high)};
 }
 RoundValue constant(int64_t value) { return sum(RoundValue::NO_LOCAL, value, value); }
@@ -38,6 +42,67 @@ RoundValue value_of(const RoundValue *values, const cattr *c, const dunit *opera
     }
 }
 
+// The locals of a value; those of `minus` are subtracted. False: there are too many.
+struct Terms {
+    int16_t list[2 * RoundValue::MOST_TERMS];
+    int n = 0;
+
+    void add(int16_t term) {
+        int16_t *opposite = std::find(list, list + n, -term);
+        if (opposite == list + n)
+            list[n++] = term;
+        else
+            *opposite = list[--n];
+    }
+    void add(const RoundValue &value, int sign) {
+        if (value.kind == RoundValue::SUM && value.local != RoundValue::NO_LOCAL)
+            add(sign * (value.local + 1));
+        for (int16_t term : value.terms)
+            if (term) add(sign * term);
+    }
+};
+
+RoundValue add_values(const RoundValue &a, const RoundValue &b, int sign) {
+    const auto is_sum = [](const RoundValue &v) {
+        return v.kind == RoundValue::SUM || v.kind == RoundValue::MIXED;
+    };
+    if (!is_sum(a) || !is_sum(b)) return UNKNOWN;
+    const int64_t low = int64_t{a.low} + (sign > 0 ? b.low : -int64_t{b.high});
+    const int64_t high = int64_t{a.high} + (sign > 0 ? b.high : -int64_t{b.low});
+    Terms terms;
+    terms.add(a, 1);
+    terms.add(b, sign);
+    if (terms.n == 0) return sum(RoundValue::NO_LOCAL, low, high);
+    if (terms.n == 1 && terms.list[0] > 0) return sum(terms.list[0] - 1, low, high);
+    if (terms.n > RoundValue::MOST_TERMS || !is_small(low, high)) return UNKNOWN;
+    RoundValue mixed{RoundValue::MIXED, RoundValue::NO_LOCAL, static_cast<int32_t>(low),
+                     static_cast<int32_t>(high)};
+    std::sort(terms.list, terms.list + terms.n, std::greater<>());
+    std::copy_n(terms.list, terms.n, mixed.terms);
+    return mixed;
+}
+
+// What an operation can give at all.
+RoundValue range_of(const RoundValue *values, const cattr *c) {
+    const auto range = [](int64_t low, int64_t high) { return sum(RoundValue::NO_LOCAL, low, high); };
+    if (Get_OPC(c) == OPC_IALOAD) {
+        switch (Get_TYPE(c)) {
+            case IALOAD_OP_B:
+                return range(-128, 127);
+            case IALOAD_OP_C:
+                return range(0, 65535);
+            case IALOAD_OP_S:
+                return range(-32768, 32767);
+        }
+    }
+    if (Get_OPC(c) != OPC_IOP2) return UNKNOWN;
+    const RoundValue by = value_of(values, c, src2_cattr(c));
+    if (!by.is_constant()) return UNKNOWN;
+    if (Get_SUBOP(c) == OP_AND && by.low >= 0) return range(0, by.low);
+    if (Get_SUBOP(c) == OP_USHR && (by.low & 31) > 0) return range(0, int64_t{UINT32_MAX} >> (by.low & 31));
+    return UNKNOWN;
+}
+
 RoundValue result_of(const RoundValue *values, const cattr *c, const uint8_t *changed) {
     const auto source = [&](const dunit *operand) { return value_of(values, c, operand); };
     if (does(c, P_COPIES | P_MAKES_CONSTANT) && Get_UD_SINGLEOPRND(c)) return source(src1_cattr(c));
@@ -46,12 +111,9 @@ RoundValue result_of(const RoundValue *values, const cattr *c, const uint8_t *ch
         const bool stays = array.kind == RoundValue::SUM && array.local >= 0 && !changed[array.local];
         return stays ? RoundValue{RoundValue::LENGTH, array.local} : UNKNOWN;
     }
-    if (Get_OPC(c) != OPC_IOP2 || (Get_SUBOP(c) != OP_ADD && Get_SUBOP(c) != OP_SUB)) return UNKNOWN;
-    RoundValue a = source(src1_cattr(c)), b = source(src2_cattr(c));
-    if (Get_SUBOP(c) == OP_ADD && a.is_constant()) std::swap(a, b);
-    if (a.kind != RoundValue::SUM || !b.is_constant()) return UNKNOWN;
-    const int64_t added = Get_SUBOP(c) == OP_ADD ? b.low : -b.low;
-    return sum(a.local, a.low + added, a.high + added);
+    if (Get_OPC(c) != OPC_IOP2 || (Get_SUBOP(c) != OP_ADD && Get_SUBOP(c) != OP_SUB))
+        return range_of(values, c);
+    return add_values(source(src1_cattr(c)), source(src2_cattr(c)), Get_SUBOP(c) == OP_ADD ? 1 : -1);
 }
 
 void follow(RoundValue *values, const cattr *c, const uint8_t *changed) {
@@ -69,17 +131,21 @@ void meet(RoundValue &value, const RoundValue &other) {
         value = other;
     else if (value.kind == RoundValue::SUM && other.kind == RoundValue::SUM && value.local == other.local)
         value = sum(value.local, std::min(value.low, other.low), std::max(value.high, other.high));
-    else if (!(value == other))
+    else if (value.kind == RoundValue::MIXED && other.kind == RoundValue::MIXED &&
+             std::equal(std::begin(value.terms), std::end(value.terms), other.terms)) {
+        value.low = std::min(value.low, other.low);
+        value.high = std::max(value.high, other.high);
+    } else if (!(value == other))
         value = UNKNOWN;
 }
 
 // ================ Before the loop
 
-// Constants are looked for along the blocks that cannot but lead to it.
+// Followed along the blocks that cannot but lead to it, from what the locals held before these.
 void find_start(Round &round) {
     constexpr int MOST_BLOCKS = 8;
     methodinformation *minfo = round.minfo;
-    std::fill_n(round.start, minfo->nlocals, UNKNOWN);
+    for (int i = 0; i < minfo->nlocals; ++i) round.start[i] = sum(i, 0, 0);
     const bbattribute *chain[MOST_BLOCKS];
     int n = 0;
     const int entry = ent_lattr(round.level);
@@ -101,8 +167,6 @@ void find_start(Round &round) {
     }
     while (n > 0)
         for (const cattr *c : operations(chain[--n])) follow(round.start, c, round.changed);
-    for (int i = 0; i < minfo->nlocals; ++i)
-        if (!round.start[i].is_constant()) round.start[i] = UNKNOWN;
 }
 
 // ================ In the loop
@@ -143,10 +207,8 @@ void note_exit_test(Round &round, const bbattribute *bb, const RoundValue *value
     const RoundValue a = value_of(values, branch, src1_cattr(branch));
     const RoundValue b =
         Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(values, branch, src2_cattr(branch));
-    if (round.is_invariant(b))
-        round.tests[round.n_tests++] = {bb, a, b, kind};
-    else if (round.is_invariant(a))
-        round.tests[round.n_tests++] = {bb, b, a, mirrored(kind)};
+    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind};
+    if (!round.is_invariant(b)) round.tests[round.n_tests++] = {bb, b, a, mirrored(kind)};
 }
 
 void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
@@ -159,12 +221,62 @@ void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
     note_exit_test(round, bb, values);
 }
 
+// False: some block is met more than once in a round.
+bool follow_round(Round &round, const int32_t *place, const int32_t *ways_in) {
+    methodinformation *minfo = round.minfo;
+    wpc *pool = minfo->wsid_local;
+    const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals, entry = ent_lattr(round.level);
+    auto *values =
+        wmem_new<RoundValue>(pool, n_blocks * n_locals + 1);  // at the start, then the end, of each
+    auto *work = wmem_new<int32_t>(pool, n_blocks), *ways_left = wmem_new<int32_t>(pool, nbb_minfo(minfo));
+    std::copy_n(ways_in, nbb_minfo(minfo), ways_left);
+    std::copy_n(round.begin, n_locals, values + place[entry] * n_locals);
+    std::fill_n(round.end, n_locals, RoundValue{});
+    round.n_checks = round.n_tests = 0;
+    int n_work = 0, n_followed = 0;
+    work[n_work++] = entry;
+    while (n_work > 0) {
+        const bbattribute *bb = a_bb_minfo(minfo, work[--n_work]);
+        RoundValue *here = values + place[bb->bb_id] * n_locals;
+        walk_block(round, bb, here);
+        ++n_followed;
+        for (int k = 0; k < bb->n_fwd_entry; ++k) {
+            const int to = bb->fwd_entry[k];
+            if (!round.holds[to]) continue;
+            RoundValue *there = to == entry ? round.end : values + place[to] * n_locals;
+            for (int i = 0; i < n_locals; ++i) meet(there[i], here[i]);
+            if (to != entry && --ways_left[to] == 0) work[n_work++] = to;
+        }
+    }
+    return n_followed == n_blocks;
+}
+
+bool is_exact(const RoundValue &value) { return value.kind == RoundValue::SUM && value.low == value.high; }
+
+// A local that is a counter and a constant, when the loop begins and after each round: `a[i + 1]` of one
+// round may be `a[i]` of the next.
+bool find_followers(Round &round) {
+    bool found = false;
+    for (int i = 0; i < round.minfo->nlocals; ++i) {
+        const RoundValue &end = round.end[i], &start = round.start[i];
+        if (!round.changed[i] || !is_exact(end) || end.local == i || end.local < 0 || !is_exact(start))
+            continue;
+        const RoundValue &counter_end = round.end[end.local], &counter_start = round.start[end.local];
+        if (!is_exact(counter_end) || counter_end.local != end.local || !is_exact(counter_start) ||
+            counter_start.local != start.local || start.low - counter_start.low != end.low - counter_end.low)
+            continue;
+        round.begin[i] = sum(end.local, end.low - counter_end.low, end.low - counter_end.low);
+        found = true;
+    }
+    return found;
+}
+
 }  // namespace
 
 bool analyse_round(Round &round) {
     methodinformation *minfo = round.minfo;
     wpc *pool = minfo->wsid_local;
-    const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals, entry = ent_lattr(round.level);
+    const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals;
     if (n_blocks * n_locals > MOST_VALUES) return false;
     round.holds = wmem_new<uint8_t>(pool, nbb_minfo(minfo));
     round.changed = wmem_new<uint8_t>(pool, n_locals + 1);
@@ -183,31 +295,31 @@ bool analyse_round(Round &round) {
         }
     }
     round.checks = wmem_new<SizeCheck>(pool, n_operations + 1);
-    round.tests = wmem_new<ExitTest>(pool, n_blocks);
+    round.tests = wmem_new<ExitTest>(pool, 2 * n_blocks);
     round.start = wmem_new<RoundValue>(pool, n_locals + 1);
     round.end = wmem_new<RoundValue>(pool, n_locals + 1);
     find_start(round);
 
-    auto *values =
-        wmem_new<RoundValue>(pool, n_blocks * n_locals + 1);  // at the start, then the end, of each
-    auto *work = wmem_new<int32_t>(pool, n_blocks);
-    int n_work = 0, n_followed = 0;
-    for (int i = 0; i < n_locals; ++i) values[place[entry] * n_locals + i] = sum(i, 0, 0);
-    work[n_work++] = entry;
-    while (n_work > 0) {
-        const bbattribute *bb = a_bb_minfo(minfo, work[--n_work]);
-        RoundValue *here = values + place[bb->bb_id] * n_locals;
-        walk_block(round, bb, here);
-        ++n_followed;
-        for (int k = 0; k < bb->n_fwd_entry; ++k) {
-            const int to = bb->fwd_entry[k];
-            if (!round.holds[to]) continue;
-            RoundValue *there = to == entry ? round.end : values + place[to] * n_locals;
-            for (int i = 0; i < n_locals; ++i) meet(there[i], here[i]);
-            if (to != entry && --ways_in[to] == 0) work[n_work++] = to;
-        }
-    }
-    return n_followed == n_blocks;
+    round.begin = wmem_new<RoundValue>(pool, n_locals + 1);
+    for (int i = 0; i < n_locals; ++i) round.begin[i] = sum(i, 0, 0);
+    if (!follow_round(round, place, ways_in)) return false;
+    if (find_followers(round)) follow_round(round, place, ways_in);
+    for (int i = 0; i < n_locals; ++i)
+        if (!round.start[i].is_constant()) round.start[i] = UNKNOWN;
+    return true;
+}
+
+// A limit that is a sum itself may have wrapped.
+bool is_fixed_limit(const Round &round, const RoundValue &limit) {
+    return round.is_invariant(limit) && (limit.is_constant() || (limit.low == 0 && limit.high == 0));
+}
+
+// The other end of `while (i < j)`: it never goes away from the counter.
+static bool comes_closer(const Round &round, const RoundValue &limit, bool grows) {
+    if (limit.kind != RoundValue::SUM || limit.local < 0 || !round.changed[limit.local]) return false;
+    const RoundValue &end = round.end[limit.local];
+    if (end.kind != RoundValue::SUM || end.local != limit.local) return false;
+    return grows ? end.high <= 0 && limit.high <= 0 : end.low >= 0 && limit.low >= 0;
 }
 
 Counter find_counter(const Round &round, int local) {
@@ -221,9 +333,8 @@ Counter find_counter(const Round &round, int local) {
         const ExitTest &test = round.tests[i];
         const bool fits = counter.grows() ? test.kind == JMP_LT || test.kind == JMP_LE
                                           : test.kind == JMP_GT || test.kind == JMP_GE;
-        // A limit that is a sum itself may have wrapped.
-        const bool is_exact = test.limit.is_constant() || (test.limit.low == 0 && test.limit.high == 0);
-        if (fits && is_exact && test.compared.kind == RoundValue::SUM && test.compared.local == local) {
+        if (fits && test.compared.kind == RoundValue::SUM && test.compared.local == local &&
+            (is_fixed_limit(round, test.limit) || comes_closer(round, test.limit, counter.grows()))) {
             counter.test = &test;
             return counter;
         }

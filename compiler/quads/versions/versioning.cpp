@@ -1,5 +1,5 @@
-// Which loops exist twice: one without checks, and the loop as it was, a rare path, laid out last, which takes
-// no registers from the fast one.
+// Which loops exist twice: one without checks, and the loop as it was, a rare path, laid out last, which
+// takes no registers from the fast one.
 
 #include <algorithm>
 
@@ -25,7 +25,9 @@ int prove_checks(Round &round, Demands &demands) {
 
 void print_value(FILE *il, const RoundValue &value) {
     if (value.kind == RoundValue::LENGTH) return print_file(il, "length of %d", value.local);
-    if (value.kind != RoundValue::SUM) return print_file(il, "?");
+    for (int16_t term : value.terms)
+        if (term) print_file(il, "%sL%d ", term < 0 ? "- " : "+ ", std::abs(term) - 1);
+    if (value.kind != RoundValue::SUM && value.kind != RoundValue::MIXED) return print_file(il, "?");
     if (value.local >= 0) print_file(il, "L%d + ", value.local);
     print_file(il, value.low == value.high ? "%d" : "%d..%d", value.low, value.high);
 }
@@ -65,6 +67,15 @@ void print_analysis(const Round &round, const Demands &demands) {
         if (d.kind == Demand::BELOW_LENGTH) print_file(il, "< "), print_value(il, d.length);
         print_file(il, "\n");
     }
+    for (int i = 0; i < demands.n_spans; ++i) {
+        const Span &span = demands.spans[i];
+        print_file(il, "  asks for room from ");
+        print_value(il, span.first);
+        print_file(il, " below "), print_value(il, span.length);
+        if (span.counter >= 0) print_file(il, " while L%d gets %d beyond ", span.counter, span.further);
+        if (span.counter >= 0) print_value(il, span.limit);
+        print_file(il, "\n");
+    }
 }
 
 // ================ Two loops
@@ -77,10 +88,11 @@ void make_versions(const Round &round, const Demands &demands) {
         for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
             if (check->is_proved) remove_record(check->operation);
     };
-    if (demands.n == 0) return drop_checks();  // they hold always
+    if (demands.is_empty()) return drop_checks();  // they hold always
     const int copies = copy_as_rare_path(minfo, level);
     const int otherwise =
-        copies + (std::find(level->bb_table, level->bb_table + level->n_bb, level->bwd_entry) - level->bb_table);
+        copies +
+        (std::find(level->bb_table, level->bb_table + level->n_bb, level->bwd_entry) - level->bb_table);
     const int tests = write_tests(round, demands, otherwise);
     for (int i = 1; i < n_old; ++i)
         if (!round.holds[i] && !Is_unreach_bbattr(a_bb_minfo(minfo, i)))
@@ -131,9 +143,12 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         if (!analyse_round(round)) continue;
         Demands demands;
         const int n_proved = prove_checks(round, demands);
+        Fill fill = find_fill(round);
+        if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
         print_analysis(round, demands);
         if (n_proved == 0) continue;
         make_versions(round, demands);
+        if (fill.store) write_fill(round, fill);
         print_title(minfo, "CFG Restruct");
         changed = true;
     }

@@ -8,6 +8,8 @@
 //   copies.cpp       the second copy; loops that leave for it where they would call
 //   rounds.cpp       what locals hold in the course of a round; counters and what bounds them
 //   demands.cpp      what must hold when the loop begins, and the tests for it
+//   spans.cpp        ... for an index made of several locals
+//   fills.cpp        fast copies that fill an array become one operation
 //
 // A check goes when the tests have proved the very comparison that it makes, for all rounds. An array counts
 // only as long as a local holds it that the loop leaves alone, so no other thread can exchange it.
@@ -18,7 +20,8 @@
 
 // ---- copies.cpp
 
-// Copies all blocks of a level and gives the number of the first copy; the others follow in the level's order.
+// Copies all blocks of a level and gives the number of the first copy; the others follow in the level's
+// order.
 int copy_as_rare_path(methodinformation *minfo, const loopattribute *level);
 void redirect_edges(bbattribute *bb, int from, int to);
 
@@ -29,12 +32,14 @@ bool is_versionable(const loopinformation *loop);
 
 // ---- rounds.cpp
 
-// What an operand holds: a sum, or the length of an array in a local that the loop leaves alone. Sums are
-// exact, not wrapped to 32 bits.
+// What an operand holds: a local and an offset, the length of an array in a local that the loop leaves alone,
+// or several locals, added or subtracted, and an offset. Offsets are exact, not wrapped to 32 bits.
 struct RoundValue {
-    enum Kind : uint8_t { NOT_REACHED, UNKNOWN, SUM, LENGTH } kind = NOT_REACHED;
+    enum Kind : uint8_t { NOT_REACHED, UNKNOWN, SUM, LENGTH, MIXED } kind = NOT_REACHED;
     int32_t local = NO_LOCAL;   // whose value, as it was when the round began, or whose length
     int32_t low = 0, high = 0;  // what has been added to it since, at least and at most
+    static constexpr int MOST_TERMS = 3;
+    int16_t terms[MOST_TERMS] = {};  // MIXED: local + 1, negative if it is subtracted; in falling order
     static constexpr int NO_LOCAL = -1;
     bool operator==(const RoundValue &) const = default;
     bool is_constant() const { return kind == SUM && local == NO_LOCAL && low == high; }
@@ -61,6 +66,7 @@ struct Round {
     uint8_t *holds;     // by block: it belongs to the loop
     uint8_t *changed;   // by local: some operation of the loop writes it
     RoundValue *start;  // by local: when the loop begins, as far as it is a constant
+    RoundValue *begin;  // ... when a round begins: itself, or what it has in common with a counter
     RoundValue *end;    // ... when a round ends that another one follows
     SizeCheck *checks;
     int n_checks;
@@ -84,6 +90,7 @@ struct Counter {
     bool grows() const { return low >= 0; }
 };
 Counter find_counter(const Round &round, int local);
+bool is_fixed_limit(const Round &round, const RoundValue &limit);
 
 // ---- demands.cpp
 
@@ -96,14 +103,82 @@ struct Demand {
 };
 constexpr RoundValue CONSTANT_BASE{RoundValue::SUM};
 
-constexpr int MOST_DEMANDS = 16;
+// The indexes of one check, or of several that differ by constants. They move no faster than a counter.
+struct Span {
+    RoundValue first;     // of the first round, `low` to `high`
+    RoundValue length;    // of the array
+    int counter;          // NO_LOCAL: the index is the same in all rounds
+    RoundValue limit;     // of the counter, a constant one is part of `further`
+    int further;          // how far beyond its limit the counter gets; negative: less far
+    bool shrinks, falls;  // the counter, the index
+    bool operator==(const Span &) const = default;
+};
+
+constexpr int MOST_DEMANDS = 16, MOST_SPANS = 4;
 struct Demands {
     int n = 0;
     Demand list[MOST_DEMANDS];
+    int n_spans = 0;
+    Span spans[MOST_SPANS];
+    bool is_empty() const { return n + n_spans == 0; }
 };
+
+// Something that is known when the loop begins.
+struct Bound {
+    RoundValue base;
+    int64_t offset;
+};
+Bound start_of(const Round &round, int local);
+Bound base_of(const Round &round, const RoundValue &value);  // of what does not change, but for its offset
+
+// Each adds a demand. False: it can't be met, or there are too many.
+bool not_negative(Demands &demands, const Bound &bound, int64_t added);
+bool below(Demands &demands, const Bound &bound, int64_t added, const RoundValue &length);
+bool stays_an_int(Demands &demands, const Bound &bound, int64_t added);
+bool is_moderate(Demands &demands, const Bound &bound);  // not negative, and far from the largest int
 
 // Adds what proves the check in every round. False, and nothing added: nothing can.
 bool demand_check(const Round &round, const SizeCheck &check, Demands &demands);
 // Writes the tests, each of which leads to block `otherwise` when it fails, the last one to the loop's entry.
 // Gives the number of the first block; the others follow it, in order.
 int write_tests(const Round &round, const Demands &demands, int otherwise);
+
+// ---- fills.cpp
+struct Fill {
+    cattr *store = nullptr;  // null: the loop does something else
+    int counter = -1;
+    RoundValue limit;
+};
+// Needs checks that are proved. The loop must not be entered with the counter at its limit.
+Fill find_fill(const Round &round);
+void write_fill(const Round &round, const Fill &fill);
+
+// ---- spans.cpp
+bool demand_span(const Round &round, const SizeCheck &check, Demands &demands);
+
+// Writes tests before a loop, block by block.
+struct TestWriter {
+    const Round &round;
+    int otherwise;  // where a test leads that fails
+    const bbattribute *like;
+    int first = 0;        // the first block
+    cattr *code[8] = {};  // of the next block
+    int n = 0;
+    RoundValue loaded[2 * (MOST_DEMANDS + MOST_SPANS)] = {};  // lengths
+    int locals[2 * (MOST_DEMANDS + MOST_SPANS)] = {};         // ... and where they are
+    int n_loaded = 0;
+
+    // What is computed goes to a new local.
+    int local_of(
+        const RoundValue &value);  // a local, a constant, or the length of an array, which is not null then
+    int add(int a, int b, SubOp operation);
+    int add(int a, int64_t constant);
+    void test(int local, int failing, int64_t limit);
+    void compare(int a, int failing, int b);
+
+  private:
+    cattr *make(Opcode opcode);
+    int write(cattr *c) const;
+    void end_block(cattr *branch, int failing);
+};
+void test_span(TestWriter &w, const Span &span);

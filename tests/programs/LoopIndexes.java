@@ -1,0 +1,232 @@
+// run:
+// run: VORL_COMPILEOPT=NLOOPVERSIONING
+// run: VORL_COMPILEOPT=NQCOMMONING
+/**
+ * Loops whose indexes are sums of several locals, grow in some rounds only, or come from two ends, with arrays that
+ * are just long enough, or not. Each leaves the same exception and contents, and touches nothing else.
+ */
+public class LoopIndexes {
+    private static final int LARGEST = 0x7fffffff, SMALLEST = 0x80000000;
+    private static int last;
+
+    /** One loop over `a`; `k` and `n` are what it likes. */
+    private abstract static class Case {
+        final String name;
+        Case(String name) { this.name = name; }
+        abstract int run(int[] a, int k, int n);
+    }
+
+    static int flat(int[] a, int row, int width) {
+        int s = 0;
+        for (int j = 0; j < width; j++) s = s * 3 + a[row * width + j]++;
+        return s;
+    }
+
+    static int stencil(int[] a, int row, int width) {
+        for (int x = 1; x < width - 1; x++) {
+            int i = row * width + x;
+            a[i] = a[i - width] + a[i - 1] + a[i + 1] + a[i + width - 1];
+            last = i;
+        }
+        return a[width];
+    }
+
+    static int backwards(int[] a, int k, int n) {
+        int s = 0;
+        for (int i = 0; i < n; i++) s = s * 5 + a[k - i];
+        for (int i = n; i > 0; i--) s = s * 5 + a[k + i];
+        return s;
+    }
+
+    static int filter(int[] a, int k, int n) {
+        for (int i = 0; i < n; i++)
+            if ((i & 3) != 2) a[k++] = i;
+        return k;
+    }
+
+    static int fasterThanCounter(int[] a, int k, int n) {
+        for (int i = 0; i < n; i++) {
+            a[k] = i;
+            if (i % 3 == 0) k++;
+            k++;
+        }
+        return k;
+    }
+
+    static int reverse(int[] a, int i, int j) {
+        for (; i < j; i++, j--) {
+            int t = a[i];
+            a[i] = a[j];
+            a[j] = t;
+            last = j;
+        }
+        return i;
+    }
+
+    static int apart(int[] a, int i, int j) {
+        while (i < j) {
+            a[j]++;
+            j++;
+            i += 2;
+        }
+        return i;
+    }
+
+    static int multiples(int[] a, int step, int n) {
+        int i;
+        for (i = step; i < n; i += step) {
+            a[i] = step;
+            if ((last = i) < 0) break;
+        }
+        return i;
+    }
+
+    static int masked(int[] a, int k, int n) {
+        int s = 0;
+        for (int i = k; i < n; i++) {
+            s += a[i & 7] + a[(s ^ i) >>> 29];
+            a[(byte) i & 15] = s;
+        }
+        return s;
+    }
+
+    static int pairs(int[] a, int k, int n) {
+        int s = 0;
+        for (int i = k; i + 1 < n; i += 2) s += a[i] * a[i + 1];
+        for (int i = k; i < n; i++) a[i + 1] = a[i] + a[i + 2];
+        return s;
+    }
+
+    static int filled(int[] a, int k, int n) {
+        int i;
+        for (i = k; i < n; i++) a[i] = 77;
+        return i;
+    }
+
+    static int filledAtLeastOnce(int[] a, int k, int n) {
+        int i = k;
+        do {
+            a[i] = 78;
+            i++;
+        } while (i < n);
+        return i;
+    }
+
+    static int filledShorts(int[] a, int k, int n) {
+        short[] s = new short[a.length];
+        byte[] b = new byte[a.length];
+        char[] c = new char[a.length];
+        int i, sum = 0;
+        for (i = 2; i < n; i++) s[i] = -3;
+        for (i = k; i < 5; i++) b[i] = -7;
+        for (i = 0; i < 6; i++) c[i] = '\uffff';
+        for (i = 0; i < a.length; i++) sum = sum * 7 + s[i] + b[i] + c[i];
+        return sum;
+    }
+
+    // ---- A limit that a field holds; calls that may come later
+
+    private int size;
+    private int[] elements;
+
+    int get(int i) { return elements[i]; }
+    int sum() {
+        int s = 0;
+        for (int i = 0; i < size; i++) s += elements[i];
+        return s;
+    }
+    int sumOfCalls() {
+        int s = 0;
+        for (int i = 0; i < size; i++) s = s * 3 + get(i);
+        return s;
+    }
+    int shrinking() {
+        int i;
+        for (i = 0; i < size; i++) {
+            elements[i]++;
+            size--;
+        }
+        return i;
+    }
+
+    /** Loaded while `sumOfCalls` has long been compiled. */
+    static class Doubled extends LoopIndexes {
+        int get(int i) {
+            if (i == 2) super.size--;
+            return 2 * super.get(i);
+        }
+    }
+
+    static LoopIndexes holder(String name, int[] a, int n) throws Exception {
+        LoopIndexes h = (LoopIndexes) Class.forName(name).newInstance();
+        h.elements = a;
+        h.size = n;
+        return h;
+    }
+
+    // ---- What is run
+
+    private static void show(Case loop, int length, int k, int n) {
+        int[] before = new int[16], a = length < 0 ? null : new int[length], after = new int[16];
+        for (int i = 0; i < length; i++) a[i] = i * 7 + 3;
+        last = -1;
+        String result;
+        try {
+            result = "" + loop.run(a, k, n);
+        } catch (RuntimeException e) {
+            result = e.toString();
+        }
+        int sum = 0;
+        for (int i = 0; i < length; i++) sum = sum * 31 + a[i];
+        for (int i = 0; i < 16; i++)
+            if (before[i] != 0 || after[i] != 0) result += " WROTE ELSEWHERE";
+        System.out.println(loop.name + " " + length + " " + k + " " + n + ": " + result + ", " + last + ", " + sum);
+    }
+
+    public static void main(String[] args) throws Exception {
+        Case[] cases = {
+            new Case("flat") { int run(int[] a, int k, int n) { return flat(a, k, n); } },
+            new Case("stencil") { int run(int[] a, int k, int n) { return stencil(a, k, n); } },
+            new Case("backwards") { int run(int[] a, int k, int n) { return backwards(a, k, n); } },
+            new Case("filter") { int run(int[] a, int k, int n) { return filter(a, k, n); } },
+            new Case("faster") { int run(int[] a, int k, int n) { return fasterThanCounter(a, k, n); } },
+            new Case("reverse") { int run(int[] a, int k, int n) { return reverse(a, k, n); } },
+            new Case("masked") { int run(int[] a, int k, int n) { return masked(a, k, n); } },
+            new Case("pairs") { int run(int[] a, int k, int n) { return pairs(a, k, n); } },
+            new Case("filled") { int run(int[] a, int k, int n) { return filled(a, k, n); } },
+            new Case("filled once") { int run(int[] a, int k, int n) { return filledAtLeastOnce(a, k, n); } },
+            new Case("shorts") { int run(int[] a, int k, int n) { return filledShorts(a, k, n); } },
+            new Case("apart") { int run(int[] a, int k, int n) { return apart(a, k, n); } },
+            new Case("multiples") { int run(int[] a, int k, int n) { return multiples(a, k, n); } },
+        };
+        for (int c = 0; c < cases.length; c++) {
+            for (int length = -1; length <= 16; length++) {
+                show(cases[c], length, 1, 4);
+                show(cases[c], length, 2, 5);
+                show(cases[c], length, 3, 8);
+                show(cases[c], length, -1, 4);
+            }
+            if (c == 11) continue;  // would go on for too long
+            int[][] extremes = {{LARGEST, 3}, {LARGEST - 2, LARGEST}, {SMALLEST, SMALLEST + 3}, {3, SMALLEST},
+                {0x10000, 0x10000}, {0x40000000, 4}, {0x55555556, 3}, {7, LARGEST}, {SMALLEST, 1}};
+            for (int i = 0; i < extremes.length; i++) show(cases[c], 12, extremes[i][0], extremes[i][1]);
+        }
+
+        int[] a = {1, 2, 3, 4, 5, 6, 7, 8};
+        LoopIndexes h = holder("LoopIndexes", a, 8);
+        System.out.println(h.sum() + " " + h.sumOfCalls() + " " + h.shrinking() + " " + h.size);
+        LoopIndexes doubled = holder("LoopIndexes$Doubled", a, 7);
+        System.out.println(doubled.sumOfCalls() + " " + doubled.size + " " + h.sumOfCalls());
+        h.size = 9;
+        try {
+            System.out.println(h.sum());
+        } catch (ArrayIndexOutOfBoundsException e) {
+            System.out.println(e);
+        }
+        try {
+            System.out.println(h.sumOfCalls());
+        } catch (ArrayIndexOutOfBoundsException e) {
+            System.out.println(e);
+        }
+    }
+}
