@@ -106,10 +106,11 @@ bool make_extreme(const Diamond &d) {
     return true;
 }
 
-// x == 0 ? 1 : 0
+// x == 0 ? 1 : 0, or x != 0 ? 0 : 1
 bool make_not(const Diamond &d) {
-    if (Get_OPC(d.branch) != OPC_ICMP1 || d.kind != JMP_EQ) return false;
-    if (!is_constant(d.taken.value, 1) || !is_constant(d.other.value, 0)) return false;
+    if (Get_OPC(d.branch) != OPC_ICMP1 || (d.kind != JMP_EQ && d.kind != JMP_NE)) return false;
+    const int on_zero = d.kind == JMP_EQ;
+    if (!is_constant(d.taken.value, on_zero) || !is_constant(d.other.value, !on_zero)) return false;
     d.make(1, {new_operation(d.minfo, OPC_IOP1, OP_NOT)});
     return true;
 }

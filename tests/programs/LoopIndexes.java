@@ -124,6 +124,24 @@ public class LoopIndexes {
         return sum;
     }
 
+    /** What is only counted has its final value after any number of rounds, one included. */
+    static int counted(int[] a, int k, int n) {
+        int threes = k, downs = 5, others = 0, i = k;
+        do {
+            a[i]++;
+            threes += 3;
+            downs -= 7;
+            if (a[i] > 20) others++;
+            i++;
+        } while (i < n);
+        for (i = k; i < n; i++) {
+            a[i]--;
+            if (a[i] == 31) break;
+            others += 1000;
+        }
+        return threes * 100 + downs * 10 + others;
+    }
+
     // ---- A limit that a field holds; calls that may come later
 
     private int size;
@@ -147,6 +165,17 @@ public class LoopIndexes {
             size--;
         }
         return i;
+    }
+
+    private static int rounds;
+    void failing(int by) {
+        for (int i = 0; i < elements.length; i++) {
+            size += i;
+            elements[i] = size;
+            rounds += 2;
+            elements[i] += 100 / (i - by);
+            size ^= elements[i];
+        }
     }
 
     /** Loaded while `sumOfCalls` has long been compiled. */
@@ -196,6 +225,7 @@ public class LoopIndexes {
             new Case("filled") { int run(int[] a, int k, int n) { return filled(a, k, n); } },
             new Case("filled once") { int run(int[] a, int k, int n) { return filledAtLeastOnce(a, k, n); } },
             new Case("shorts") { int run(int[] a, int k, int n) { return filledShorts(a, k, n); } },
+            new Case("counted") { int run(int[] a, int k, int n) { return counted(a, k, n); } },
             new Case("apart") { int run(int[] a, int k, int n) { return apart(a, k, n); } },
             new Case("multiples") { int run(int[] a, int k, int n) { return multiples(a, k, n); } },
         };
@@ -206,7 +236,7 @@ public class LoopIndexes {
                 show(cases[c], length, 3, 8);
                 show(cases[c], length, -1, 4);
             }
-            if (c == 11) continue;  // would go on for too long
+            if (cases[c].name.equals("apart")) continue;  // would go on for too long
             int[][] extremes = {{LARGEST, 3}, {LARGEST - 2, LARGEST}, {SMALLEST, SMALLEST + 3}, {3, SMALLEST},
                 {0x10000, 0x10000}, {0x40000000, 4}, {0x55555556, 3}, {7, LARGEST}, {SMALLEST, 1}};
             for (int i = 0; i < extremes.length; i++) show(cases[c], 12, extremes[i][0], extremes[i][1]);
@@ -217,6 +247,14 @@ public class LoopIndexes {
         System.out.println(h.sum() + " " + h.sumOfCalls() + " " + h.shrinking() + " " + h.size);
         LoopIndexes doubled = holder("LoopIndexes$Doubled", a, 7);
         System.out.println(doubled.sumOfCalls() + " " + doubled.size + " " + h.sumOfCalls());
+        for (int by = 0; by < 9; by += 3) {
+            try {
+                h.failing(by);
+            } catch (ArithmeticException e) {
+                System.out.print(e + " ");
+            }
+            System.out.println(rounds + " " + h.size + " " + a[0] + " " + a[by < 8 ? by : 7] + " " + a[7]);
+        }
         h.size = 9;
         try {
             System.out.println(h.sum());

@@ -1,7 +1,7 @@
 // run:
 // run: VORL_COMPILEOPT=NDUPLPCNTR
 // run: VORL_COMPILEOPT=NBBMERGE
-// run: VORL_COMPILEOPT=NCOMMONING
+// run: VORL_COMPILEOPT=NCOMMONING;NNOTRED
 /** Loops of all shapes, with no, one and many rounds; loops that fill arrays. */
 public class Loops {
     private static int steps;
@@ -103,6 +103,33 @@ public class Loops {
         } catch (NullPointerException e) {
             return -2;
         }
+    }
+
+    private static int manyOperations(int a, int b, int[] c) {
+        for (int i = 0; i < c.length; i++) {
+            a = (((a + b << 1) + b >> 2) + a ^ b) - (((b + a << 3) - b ^ a) + b >>> 1) + (a - b << 2);
+            b = ((a ^ b) + (b << 1) - a + (b >>> 3) ^ a + b << 1) - (a + (b ^ a << 1) + b);
+            c[i] += a ^ b;
+        }
+        return a - b;
+    }
+
+    private static int truth;
+
+    /** One to four negations, of a local and of a field. */
+    private static int negations(int x, int n) {
+        int sum = 0;
+        for (int i = 0; i < n; i++) {
+            int one = x == 0 ? 1 : 0, two = one == 0 ? 1 : 0, three = two == 0 ? 1 : 0;
+            truth = three == 0 ? 1 : 0;
+            int y = x + i;
+            y = y == 0 ? 1 : 0;
+            y = y == 0 ? 1 : 0;
+            truth = truth == 0 ? 1 : 0;
+            truth = truth == 0 ? 1 : 0;
+            sum = sum * 32 + one + 2 * two + 4 * three + 8 * truth + 16 * y;
+        }
+        return sum;
     }
 
     // ---- Fills: each returns its counter
@@ -236,6 +263,9 @@ public class Loops {
         }
         System.out.println(caught(new int[] {1, 2, 0}) + " " + caught(new int[] {0}) + " " + caught(new int[3]));
         System.out.println(caught(new int[] {1}) + " " + caught(new int[0]) + " " + caught(null));
+
+        System.out.println(manyOperations(3, 5, new int[9]) + " " + manyOperations(-77, 1234567, new int[20]));
+        System.out.println(negations(0, 3) + " " + negations(1, 3) + " " + negations(5, 3) + " " + negations(-1, 3));
 
         for (int n = 0; n < 18; n++) fills(n);
         for (int n = 0; n < 6; n++) tables(n);

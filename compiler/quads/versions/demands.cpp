@@ -186,17 +186,23 @@ int TestWriter::write(cattr *c) const {
     return local;
 }
 
-// The block is full: the branch is taken when the test fails.
-void TestWriter::end_block(cattr *branch, int failing) {
+void TestWriter::end_block() {
     methodinformation *minfo = round.minfo;
-    branch->index = failing;
-    branch->op1 = otherwise;
     bbattribute *bb = add_block(minfo, like);
     if (!first) first = bb->bb_id;
     bb->code = wmem_new<cattr *>(minfo->wsid, bb->n_code = n);
     std::copy_n(code, n, bb->code);
-    set_successors(minfo, bb, {ent_lattr(round.level), otherwise});
+    set_successors(minfo, bb, {ent_lattr(round.level)});
     n = 0;
+}
+
+// The branch is taken when the test fails.
+void TestWriter::end_block(cattr *branch, int failing) {
+    branch->index = failing;
+    branch->op1 = otherwise;
+    end_block();
+    bbattribute *bb = a_bb_minfo(round.minfo, nbb_minfo(round.minfo) - 2);
+    set_successors(round.minfo, bb, {ent_lattr(round.level), otherwise});
 }
 
 int TestWriter::local_of(const RoundValue &value) {
@@ -234,6 +240,21 @@ int TestWriter::add(int a, int64_t constant) {
     return write(c);
 }
 
+void TestWriter::add_to(int local, int added, int times) {
+    if (times != 1) {
+        cattr *product = make(OPC_IOP2);
+        product->index = OP_MUL;
+        read(product, src1_cattr(product), added);
+        read_int(product, src2_cattr(product), times);
+        added = write(product);
+    }
+    cattr *sum = make(OPC_IOP2);
+    sum->index = OP_ADD;
+    read(sum, src1_cattr(sum), local);
+    read(sum, src2_cattr(sum), added);
+    set_unit(dest_cattr(sum)->u, MC_LOCAL, QTYPE_INT, local);
+}
+
 void TestWriter::test(int local, int failing, int64_t limit) {
     cattr *branch = make(OPC_ICMP2);
     read(branch, src1_cattr(branch), local);
@@ -269,6 +290,7 @@ int write_tests(const Round &round, const Demands &demands, int otherwise) {
             test_below(w, d);
     }
     for (int i = 0; i < demands.n_spans; ++i) test_span(w, demands.spans[i]);
+    if (demands.n_sums > 0) write_sums(w, demands);
     for (int bb = w.first; bb < nbb_minfo(round.minfo) - 2; ++bb)
         a_bb_minfo(round.minfo, bb)->fwd_entry[0] = bb + 1;
     return w.first;

@@ -145,6 +145,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         const int n_proved = prove_checks(round, demands);
         Fill fill = find_fill(round);
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
+        if (n_proved > 0) find_sums(round, demands);
         print_analysis(round, demands);
         if (n_proved == 0) continue;
         make_versions(round, demands);

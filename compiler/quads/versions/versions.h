@@ -10,6 +10,7 @@
 //   demands.cpp      what must hold when the loop begins, and the tests for it
 //   spans.cpp        ... for an index made of several locals
 //   fills.cpp        fast copies that fill an array become one operation
+//   final_values.cpp what they only count is computed before them
 //
 // A check goes when the tests have proved the very comparison that it makes, for all rounds. An array counts
 // only as long as a local holds it that the loop leaves alone, so no other thread can exchange it.
@@ -114,12 +115,19 @@ struct Span {
     bool operator==(const Span &) const = default;
 };
 
-constexpr int MOST_DEMANDS = 16, MOST_SPANS = 4;
+// A local that the loop does nothing with but add a constant in each round.
+struct Sum {
+    int local, in_a_round;
+};
+
+constexpr int MOST_DEMANDS = 16, MOST_SPANS = 4, MOST_SUMS = 2;
 struct Demands {
     int n = 0;
     Demand list[MOST_DEMANDS];
     int n_spans = 0;
     Span spans[MOST_SPANS];
+    int n_sums = 0;
+    Sum sums[MOST_SUMS];  // not asked for, but done where there are tests anyway
     bool is_empty() const { return n + n_spans == 0; }
 };
 
@@ -173,8 +181,10 @@ struct TestWriter {
         const RoundValue &value);  // a local, a constant, or the length of an array, which is not null then
     int add(int a, int b, SubOp operation);
     int add(int a, int64_t constant);
+    void add_to(int local, int added, int times);
     void test(int local, int failing, int64_t limit);
     void compare(int a, int failing, int b);
+    void end_block();  // without a test
 
   private:
     cattr *make(Opcode opcode);
@@ -182,3 +192,7 @@ struct TestWriter {
     void end_block(cattr *branch, int failing);
 };
 void test_span(TestWriter &w, const Span &span);
+
+// ---- final_values.cpp
+void find_sums(const Round &round, Demands &demands);
+void write_sums(TestWriter &w, const Demands &demands);
