@@ -21,6 +21,18 @@ int prove_checks(Round &round, Demands &demands) {
     return n_proved;
 }
 
+// The tests before it would cost more than the checks in a few rounds.
+bool is_short(const Round &round) {
+    constexpr int FEW_ROUNDS = 4;
+    return std::any_of(round.tests, round.tests + round.n_tests, [&](const ExitTest &test) {
+        if (test.compared.kind != RoundValue::SUM || test.compared.local < 0 || !test.limit.is_constant())
+            return false;
+        const RoundValue &start = round.start[test.compared.local], &end = round.end[test.compared.local];
+        return start.is_constant() && end.kind == RoundValue::SUM && end.local == test.compared.local &&
+               std::abs(test.limit.low - start.low) <= FEW_ROUNDS * std::abs(end.low);
+    });
+}
+
 // ================ Traces
 
 void print_value(FILE *il, const RoundValue &value) {
@@ -140,7 +152,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         round.level = a_inner_linfo(loop, 0);
         round.dominated = &dominated;
         print_title(minfo, "Init of");
-        if (!analyse_round(round)) continue;
+        if (!analyse_round(round) || is_short(round)) continue;
         Demands demands;
         const int n_proved = prove_checks(round, demands);
         Fill fill = find_fill(round);

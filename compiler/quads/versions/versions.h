@@ -106,12 +106,12 @@ constexpr RoundValue CONSTANT_BASE{RoundValue::SUM};
 
 // The indexes of one check, or of several that differ by constants. They move no faster than a counter.
 struct Span {
-    RoundValue first;     // of the first round, `low` to `high`
-    RoundValue length;    // of the array
-    int counter;          // NO_LOCAL: the index is the same in all rounds
-    RoundValue limit;     // of the counter, a constant one is part of `further`
-    int further;          // how far beyond its limit the counter gets; negative: less far
-    bool shrinks, falls;  // the counter, the index
+    RoundValue first;                     // of the first round, `low` to `high`
+    RoundValue length;                    // of the array
+    int counter;                          // NO_LOCAL: the index is the same in all rounds
+    RoundValue limit = {};                // of the counter, a constant one is part of `further`
+    int further = 0;                      // how far beyond its limit the counter gets; negative: less far
+    bool shrinks = false, falls = false;  // the counter, the index
     bool operator==(const Span &) const = default;
 };
 
