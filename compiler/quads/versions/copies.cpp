@@ -48,6 +48,7 @@ static bool gains_without_calls(const loopinformation *loop) {
 
 int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq) {
     if (is_set(minfo, A_NLOOPVERSIONING) || !Is_attr_minfo(minfo, MATTR_RARE_PATHS)) return 0;
+    bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         if (!gains_without_calls(a_loop_minfo(minfo, i))) continue;
         const loopattribute *level = a_inner_linfo(a_loop_minfo(minfo, i), 0);
@@ -56,7 +57,10 @@ int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq) {
             for (int to = 0; to < n && !is_rare(a_bb_lattr(level, k)); ++to)
                 if (is_rare(a_bb_lattr(level, to)))
                     redirect_edges(a_bb_lattr(level, k), a_bb_lattr(level, to)->bb_id, copies + to);
-        dfq->flags |= DFQ_CFG_CHANGED;
+        changed = true;
     }
+    if (!changed) return 0;
+    put_blocks_in_order(minfo);
+    dfq->dfs_list = nullptr;
     return 0;
 }
