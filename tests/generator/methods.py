@@ -695,7 +695,7 @@ class Writer:
             indexes = [self.random.choice(indexes) for _ in range(2)]
             if self.chance(20) and not wraps:
                 advance = f"{counter} {'+' if up else '-'}= {fixed} & 3 | 1"
-            change = self.random.choice(["++", "++", "--"])
+            change = self.random.choice(["++", "++", "--", f" = {counter}"])
             if self.chance(20) and not wraps:
                 test, change = f"{counter} {'<' if up else '>'} {second}", "--" if up else "++"
 

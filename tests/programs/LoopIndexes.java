@@ -124,6 +124,15 @@ public class LoopIndexes {
         return sum;
     }
 
+    static int largest(int[] a, int k, int n) {
+        int best = k;
+        for (int i = 1; i < n; i++)
+            if ((a[i] ^ 13) > (a[best] ^ 13)) best = i;
+        for (int i = n; i >= 0; i--)
+            if (a[i] < a[best + 1]) best = i;
+        return best;
+    }
+
     /** What is only counted has its final value after any number of rounds, one included. */
     static int counted(int[] a, int k, int n) {
         int threes = k, downs = 5, others = 0, i = k;
@@ -226,6 +235,7 @@ public class LoopIndexes {
             new Case("filled once") { int run(int[] a, int k, int n) { return filledAtLeastOnce(a, k, n); } },
             new Case("shorts") { int run(int[] a, int k, int n) { return filledShorts(a, k, n); } },
             new Case("counted") { int run(int[] a, int k, int n) { return counted(a, k, n); } },
+            new Case("largest") { int run(int[] a, int k, int n) { return largest(a, k, n); } },
             new Case("apart") { int run(int[] a, int k, int n) { return apart(a, k, n); } },
             new Case("multiples") { int run(int[] a, int k, int n) { return multiples(a, k, n); } },
         };

@@ -101,7 +101,8 @@ bool demand_of_counter(const Round &round, const SizeCheck &check, Demands &dema
     if (!round.is_invariant(test.limit) && (!is_moderate(demands, start) || !is_moderate(demands, limit)))
         return false;
     // A test earlier in the round bounds this round already.
-    const bool is_tested = check.bb != test.bb && round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
+    const bool is_tested = check.bb && check.bb && check.bb != test.bb &&
+                           round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
     if (counter.grows()) {
         const int64_t last = test.limit.high - beyond - test.compared.low, next = last + counter.high;
         return not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
@@ -136,6 +137,19 @@ bool demand_of_steps(const Round &round, const SizeCheck &check, Demands &demand
            below(demands, limit, last, {RoundValue::SUM, NO_LOCAL, 1 << 30, 1 << 30});
 }
 
+// The local keeps its value, or takes that of a counter, which has been one of its earlier ones since.
+bool demand_of_choice(const Round &round, const SizeCheck &check, Demands &demands) {
+    const RoundValue &index = check.index, &end = round.end[index.local];
+    const int16_t own = index.local + 1;
+    if (end.kind != RoundValue::EITHER || (end.terms[0] != own && end.terms[1] != own)) return false;
+    SizeCheck chosen = check;
+    chosen.index.local = end.terms[end.terms[0] == own] - 1;
+    chosen.bb = nullptr;  // any value that begins a round
+    const Bound start = start_of(round, index.local);
+    return demand_of_counter(round, chosen, demands) && not_negative(demands, start, index.low) &&
+           below(demands, start, index.high, check.length);
+}
+
 }  // namespace
 
 bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) {
@@ -151,7 +165,8 @@ bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) 
         return try_to(not_negative(demands, base_of(round, index), index.low) &&
                       below(demands, base_of(round, index), index.high, length));
     if (index.kind == RoundValue::SUM &&
-        (try_to(demand_of_counter(round, check, demands)) || try_to(demand_of_steps(round, check, demands))))
+        (try_to(demand_of_counter(round, check, demands)) || try_to(demand_of_steps(round, check, demands)) ||
+         try_to(demand_of_choice(round, check, demands))))
         return true;
     return try_to(demand_span(round, check, demands));
 }

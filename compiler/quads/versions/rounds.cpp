@@ -126,6 +126,23 @@ void follow(RoundValue *values, const cattr *c, const uint8_t *changed) {
     values[written.first] = result;
 }
 
+// `if (a[i] > a[best]) best = i;`
+RoundValue either(const RoundValue &a, const RoundValue &b) {
+    RoundValue both{RoundValue::EITHER};
+    for (const RoundValue *value : {&a, &b}) {
+        const bool is_plain =
+            value->kind == RoundValue::SUM && value->local >= 0 && value->low == 0 && value->high == 0;
+        if (!is_plain && value->kind != RoundValue::EITHER) return UNKNOWN;
+        for (int16_t term : {int16_t(value->local + 1), value->terms[0], value->terms[1]}) {
+            if (term == 0 || term == both.terms[0] || term == both.terms[1]) continue;
+            if (both.terms[1]) return UNKNOWN;
+            both.terms[both.terms[0] != 0] = term;
+        }
+    }
+    std::sort(both.terms, both.terms + 2, std::greater<>());
+    return both;
+}
+
 void meet(RoundValue &value, const RoundValue &other) {
     if (value.kind == RoundValue::NOT_REACHED)
         value = other;
@@ -135,8 +152,9 @@ void meet(RoundValue &value, const RoundValue &other) {
              std::equal(std::begin(value.terms), std::end(value.terms), other.terms)) {
         value.low = std::min(value.low, other.low);
         value.high = std::max(value.high, other.high);
-    } else if (!(value == other))
-        value = UNKNOWN;
+    } else if (!(value == other)) {
+        value = either(value, other);
+    }
 }
 
 // ================ Before the loop

@@ -34,13 +34,15 @@ bool is_versionable(const loopinformation *loop);
 // ---- rounds.cpp
 
 // What an operand holds: a local and an offset, the length of an array in a local that the loop leaves alone,
-// or several locals, added or subtracted, and an offset. Offsets are exact, not wrapped to 32 bits.
+// several locals, added or subtracted, and an offset, or one of two locals. Offsets are exact, not wrapped to
+// 32 bits.
 struct RoundValue {
-    enum Kind : uint8_t { NOT_REACHED, UNKNOWN, SUM, LENGTH, MIXED } kind = NOT_REACHED;
+    enum Kind : uint8_t { NOT_REACHED, UNKNOWN, SUM, LENGTH, MIXED, EITHER } kind = NOT_REACHED;
     int32_t local = NO_LOCAL;   // whose value, as it was when the round began, or whose length
     int32_t low = 0, high = 0;  // what has been added to it since, at least and at most
     static constexpr int MOST_TERMS = 3;
-    int16_t terms[MOST_TERMS] = {};  // MIXED: local + 1, negative if it is subtracted; in falling order
+    int16_t terms[MOST_TERMS] =
+        {};  // MIXED: local + 1, negative if it is subtracted; in falling order. EITHER: two of them
     static constexpr int NO_LOCAL = -1;
     bool operator==(const RoundValue &) const = default;
     bool is_constant() const { return kind == SUM && local == NO_LOCAL && low == high; }
