@@ -151,7 +151,7 @@ struct ClassClass {
     uint16_t flags;
     uint16_t reserved;
     int32_t array_dimensions;
-    interfacetable *interfaces;  // never null
+    interfacetable *interfaces;  // never null; has a first entry at least, which names no interface when count is 0
     void *cp_monitor;            // of the constant pool, made at its first use
     void *host_reserved[4];
 };

@@ -10,7 +10,7 @@
 
 struct receiver_call {
     receiver_call *next;
-    ForwardJump to_stub[2];
+    ForwardJump to_stub;
     const uint8_t *call;  // the call instruction
     const methodblock *callee;
     int32_t method, table;  // registers: what it calls through, a work register
@@ -37,7 +37,7 @@ static void remember(inst_attr *ia, receiver_call **list, const receiver_call &c
 static void begin_stub(inst_attr *ia, const receiver_call *call) {
     continue_at_sp_offset(ia, call->sp_offset);
     enter_scope(ia, call->scope);
-    for (const ForwardJump &jump : call->to_stub) gen_land_here(ia, jump);
+    gen_land_here(ia, call->to_stub);
 }
 
 static void return_to_call(inst_attr *ia, const receiver_call *call) {
@@ -51,8 +51,7 @@ void gen_invokevirtualobject_call(inst_attr *ia, int table, int method, const me
     _gen_test_mm_i4(ia, EAX, offsetof(Object, lock), LOCK_IS_ARRAY);
     const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE, true);
     _gen_move_gr_mem(ia, method, table, 0, 0, 4 * callee->fb.u.offset + 4, SZ_DWORD, SEG_NONE);
-    remember(ia, &ia->virtualobject_calls,
-             {nullptr, {is_array, {}}, nullptr, callee, method, table, 0, nullptr});
+    remember(ia, &ia->virtualobject_calls, {nullptr, is_array, nullptr, callee, method, table, 0, nullptr});
     gen_call_through(ia, method);
 }
 
@@ -83,14 +82,11 @@ void gen_interface_call(inst_attr *ia, int work1, int work2, const methodblock *
     load(table, EAX, offsetof(Object, methods));  // null faults
     load(method, table, offsetof(methodtable, classdescriptor));
     load(method, method, offsetof(ClassClass, interfaces));
-    _gen_cmp_mm_i4(ia, method, offsetof(interfacetable, count), 1);
-    const ForwardJump has_none = gen_jcc_forward(ia, JMP_LT, true);
     _gen_cmp_mm_i4(ia, method, FIRST + offsetof(interfaceentry, interface), intptr_t(callee->fb.clazz));
     const ForwardJump is_another = gen_jcc_forward(ia, JMP_NE, true);
     load(method, method, FIRST + offsetof(interfaceentry, slots));
     gen_load_implementation(ia, method, table, callee);
-    remember(ia, &ia->interface_calls,
-             {nullptr, {has_none, is_another}, nullptr, callee, method, table, 0, nullptr});
+    remember(ia, &ia->interface_calls, {nullptr, is_another, nullptr, callee, method, table, 0, nullptr});
     gen_call_through(ia, method);
 }
 

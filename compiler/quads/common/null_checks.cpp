@@ -150,13 +150,26 @@ static bool has_effect(const bbattribute *bb, const cattr *c) {
     return Is_intry_bbattr(bb) && is_local_dunit(dest_cattr(c));  // the handler might read it
 }
 
+static bool passes_receiver(const cattr *c, const LocalWords &reference) {
+    return Get_OPC(c) == OPC_AARGCOPY && dest_cattr(c)->u.d.data_pair.first == 0 &&
+           words_of(src1_cattr(c)).overlap(reference);
+}
+
+static bool is_interface_call(const cattr *c) {
+    return Is_invoke_cattr(c) && !Is_UnResolve(c) &&
+           (Get_INVOKE_OP(c) == INVOKE_OP_INTERFACE || Get_INVOKE_OP(c) == INVOKE_OP_INTERFACE_QUICK);
+}
+
 static bool is_covered(const bbattribute *bb, int check) {
     const LocalWords reference = words_of(src1_cattr(bb->code[check]));
+    bool is_receiver = false;  // of the next call
     for (int i = check + 1; i < bb->n_code; ++i) {
         const cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
         const bool follows = does(c, P_DEREFERENCES) && Get_OPC(c) != OPC_NULLCHECK;
         if (follows && reference.n > 0 && words_of(reference_of(c)).overlap(reference)) return true;
+        is_receiver |= passes_receiver(c, reference);
+        if (is_receiver && is_interface_call(c)) return true;  // which begins with the receiver's class
         if (has_effect(bb, c) || words_of(dest_cattr(c)).overlap(reference)) return false;
     }
     return false;
