@@ -173,7 +173,7 @@ int height_at(const Recursion &r, const mlist *site) {
 // The call may become a jump. Fills `sum` and the site's parameters.
 bool is_last_act(const Recursion &r, mlist *site, Sum *sum) {
     methodinformation *m = r.minfo;
-    if (!is_self(site) || !is_bound(m, site->bb->code[site->bcidx]) || !read_sum(m, site, sum)) return false;
+    if (!is_bound(m, site->bb->code[site->bcidx]) || !read_sum(m, site, sum)) return false;
     if ((sum->below || sum->beside) && is_set(m, A_NEXTTAILREC)) return false;
     const int words_below = sum->below ? 1 + r.is_long : 0;
     if (height_at(r, site) != m->mb->args_size + words_below) return false;
@@ -380,19 +380,20 @@ int convert_tail_recursion(methodinformation *minfo) {
     auto *calls = wmem_new<LastCall>(minfo->wsid_local, n_self);
     int n = 0;
     bool sums = false, subtracts = false;
-    for (mlist **link = &minfo->callee_list; *link;) {
-        mlist *site = *link;
+    for (mlist *site = minfo->callee_list; site; site = site->next) {
         Sum sum;
-        if (!is_last_act(r, site, &sum)) {
-            link = &site->next;
-            continue;
-        }
+        if (!is_self(site) || !is_last_act(r, site, &sum)) continue;
         calls[n++] = {site, sum};
         sums |= sum.below || sum.beside;
         subtracts |= sum.below && sum.below->index == OP_SUB;
-        *link = site->next;
     }
-    if (n == 0) return 1;
+    // With other calls of itself in each round, the loop would keep more in registers than it wins.
+    if (n < n_self) return 1;
+    for (mlist **link = &minfo->callee_list; *link;)
+        if (is_self(*link))
+            *link = (*link)->next;
+        else
+            link = &(*link)->next;
 
     bbattribute *entry = add_entry_block(minfo);
     const int top = entry->fwd_entry[0];
