@@ -139,7 +139,8 @@ int gain_of(const inline_call *call) {
 
 bool is_worth_it(const inline_call *call) {
     const int cost = cost_of(call), no_growth = 12 + 2 * call->callee->n_args;
-    return cost <= std::max(LARGEST_CALLEE[call->place], no_growth);
+    const int place = call->site->attr & CALL_SELF ? std::max<int>(call->place, IN_LOOP) : call->place;
+    return cost <= std::max(LARGEST_CALLEE[place], no_growth);
 }
 
 bool has_room(const Planner &p, const inline_call *call) {

@@ -1,4 +1,4 @@
-// A method that ends by calling itself begins anew instead.
+// A method whose calls of itself all come last begins anew instead.
 //
 // The arguments of such a call become the parameters, and the way leads back to the method's beginning: no
 // frame, no return. Where the result only takes part in a sum (`return n + f(n - 1)`), each round adds its
