@@ -142,13 +142,20 @@ void make_way(const Block &block, int load, int user) {
     });
     if (!value || words_of(value).n != 1 || is_fp_type(Get_type_dunit(value))) return;
     const int local = data_dunit(value);
+    const auto is_half_of = [&](const dunit *operand) {  // two words would not fit into the slot
+        const LocalWords words = words_of(operand);
+        return words.n > 1 && words.has(local);
+    };
     bool is_made = false;
     for (int i = load + 1; i <= user; ++i) {
         cattr *c = block.at(i);
         if (Get_REMOVED(c)) continue;
-        bool is_read = false;
-        for_each_source(c, [&](const dunit *source) { is_read |= words_of(source).has(local); });
-        if (is_read && !is_made) return;
+        bool is_read = false, is_long = i < user && is_half_of(dest_cattr(c));
+        for_each_source(c, [&](const dunit *source) {
+            is_read |= words_of(source).has(local);
+            is_long |= is_half_of(source);
+        });
+        if (is_long || (is_read && !is_made)) return;
         is_made |= words_of(dest_cattr(c)).has(local);
     }
     int slot = block.minfo->nlocals_before_quad;

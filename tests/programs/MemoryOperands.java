@@ -48,6 +48,12 @@ public class MemoryOperands {
         return s ^ c;
     }
 
+    static int[] elements = {1, 2, 3, -4, 5, -6, 7, 8};
+    static long distance = 33;
+
+    // Half of the distance goes where the index was.
+    static int byLong(int i) { return elements[i & 7] >>> distance; }
+
     public static void main(String[] args) {
         MemoryOperands a = new MemoryOperands(), b = new MemoryOperands();
         b.l = 5;
@@ -58,5 +64,7 @@ public class MemoryOperands {
         System.out.println(besideElements(table, 7, 1) + " " + besideElements(table, -1, 1 << 29));
         System.out.println(a.shifted(3) + " " + b.shifted(33));
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
+        for (int i = 0; i < 8; i++) System.out.print(byLong(i) + " ");
+        System.out.println();
     }
 }
