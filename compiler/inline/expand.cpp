@@ -155,8 +155,6 @@ void write_lock(const Expansion &x, cattr *c, int opc, int id, int record) {
 
 // The call itself, with the arguments from where they are.
 bbattribute *add_call_block(const Expansion &x, const cattr *invoke, int next) {
-    constexpr int loads[] = {OPC_ILOAD, OPC_LLOAD, OPC_FLOAD, OPC_DLOAD, OPC_ALOAD};
-    constexpr int stores[] = {OPC_ISTORE, OPC_LSTORE, OPC_FSTORE, OPC_DSTORE, OPC_ASTORE};
     const int n = x.callee->n_args;
     bbattribute *bb = add_followed_block(x.minfo, x.caller(), n + 1, next);
     bb->attr2 |= BBATTR2_RARE_PATH;
@@ -167,7 +165,7 @@ bbattribute *add_call_block(const Expansion &x, const cattr *invoke, int next) {
         if (x.names[local].constant) {
             *c = *x.names[local].constant;
         } else {
-            c->attr = loads[std::find(stores, std::end(stores), store) - stores];
+            c->attr = load_opcode(store);
             c->index = x.names[local].local;
         }
         c->bytecode_index = invoke->bytecode_index;

@@ -29,6 +29,20 @@ struct inline_call {
 
 // Fills `n_args`, `code_for_args` and `defined_args` of an analysed callee.
 void analyze_parameters(methodinformation *callee);
+inline int load_opcode(int store) {  // of the same kind
+    switch (store) {
+        case OPC_LSTORE:
+            return OPC_LLOAD;
+        case OPC_FSTORE:
+            return OPC_FLOAD;
+        case OPC_DSTORE:
+            return OPC_DLOAD;
+        case OPC_ASTORE:
+            return OPC_ALOAD;
+        default:
+            return OPC_ILOAD;
+    }
+}
 inline bool writes_argument(const methodinformation *callee, int word, bool is_wide) {
     return get_bit(callee->defined_args, word) || (is_wide && get_bit(callee->defined_args, word + 1));
 }

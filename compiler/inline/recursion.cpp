@@ -27,6 +27,7 @@ struct Sum {
     const cattr *below;   // the operation on the result and the value that lay below the arguments; or null
     const cattr *beside;  // a local or constant; or null
     const cattr *added;   // the operation on it
+    const cattr *end;     // the return
 };
 
 struct Recursion {
@@ -89,14 +90,6 @@ bool returns_by_itself(const methodinformation *m) {
     return reachable_around(m, calls_itself)[m->n_bb - 1];
 }
 
-// Code that only rare calls lead to lies apart, too.
-void spread_rare_paths(const methodinformation *m) {
-    const uint8_t *usual =
-        reachable_around(m, [](const bbattribute *bb) { return !!(bb->attr2 & BBATTR2_RARE_PATH); });
-    for (bbattribute *bb : reachable_blocks(m))
-        if (!usual[bb->bb_id]) bb->attr2 |= BBATTR2_RARE_PATH;
-}
-
 bool may_begin_anew(const methodinformation *m) {
     return m->mb->exception_table_length == 0 && m->n_jsr_entry == 0 && !Is_transfer_point_minfo(m) &&
            (is_static(m->mb) || !Is_attr_minfo(m, Method_Attr_update_this_object));
@@ -142,7 +135,9 @@ bool read_sum(const methodinformation *m, const mlist *site, Sum *sum) {
     if (i < n - 1 && adds(c[i])) sum->below = c[i++];
     if (i < n - 2 && is_int_or_long(c[i]) && adds(c[i + 1]))
         sum->beside = c[i], sum->added = c[i + 1], i += 2;
-    return n > 0 && i == n - 1;
+    if (n == 0 || i != n - 1) return false;
+    sum->end = c[i];
+    return true;
 }
 
 // A virtual call reaches this very method as long as no loaded class overrides it.
@@ -236,41 +231,48 @@ void store_parameters(const Recursion &r, Writer &w, const mlist *site) {
 
 constexpr int MOST_SUM_RECORDS = 1 + 6 + 6 + 3;  // value beside the call, the one below it, the sign
 
-// The call itself and what follows it.
-bbattribute *add_call(methodinformation *m, bbattribute *bb, int invoke) {
-    bbattribute *call = add_block(m, bb);
-    call->attr2 |= BBATTR2_RARE_PATH;
+// The call itself, with what are the parameters by now. What was to happen to its result is in the sum.
+bbattribute *add_call(methodinformation *m, const bbattribute *like, const cattr *invoke, const cattr *end) {
+    bbattribute *bb = add_block(m, like);
+    bb->attr2 |= BBATTR2_RARE_PATH;
     m->method_attrib |= MATTR_RARE_PATHS;
-    call->code = bb->code + invoke;
-    call->n_code = bb->n_code - invoke;
-    call->code[0]->attr |= CATTR_ORIGINAL_CALL;
-    call->fwd_entry = bb->fwd_entry;
-    call->n_fwd_entry = bb->n_fwd_entry;
-    return call;
+    Writer w{new_operations(m, m->n_args + 2), 0, invoke->bytecode_index};
+    for (int i = 0, word = 0; i < m->n_args; ++i) {
+        const int store = m->code_for_args[i];
+        w.add(load_opcode(store), word);
+        word += store == OPC_LSTORE || store == OPC_DSTORE ? 2 : 1;
+    }
+    cattr *call = w.add(0);
+    *call = *invoke;
+    call->attr |= CATTR_ORIGINAL_CALL;
+    *w.add(0) = *end;
+    bb->code = w.code;
+    bb->n_code = w.n;
+    set_successors(m, bb, {term_bb_minfo(m)->bb_id});
+    return bb;
 }
 
-// Leaves for the call when the frame has had its rounds.
-void count_round(const Recursion &r, bbattribute *bb, int call, int bytecode_index) {
-    constexpr int N_RECORDS = 3;
-    auto **code = wmem_new<cattr *>(r.minfo->wsid, bb->n_code + N_RECORDS);
-    std::copy_n(bb->code, bb->n_code, code);
-    std::copy_n(new_operations(r.minfo, N_RECORDS), N_RECORDS, code + bb->n_code);
-    Writer w{code, bb->n_code, bytecode_index};
+// Begins the next round, or leaves for the call when the frame has had its rounds.
+void count_round(const Recursion &r, Writer &w, bbattribute *bb, int top, int call) {
     w.add(OPC_IINC, r.rounds)->index2 = -1;
     w.add(OPC_ILOAD, r.rounds);
-    w.add(OPC_ICMP1, JMP_LT)->op1 = call;
-    bb->code = code;
+    w.add(OPC_ICMP1, JMP_GE)->op1 = top;
+    bb->code = w.code;
     bb->n_code = w.n;
+    set_successors(r.minfo, bb, {call, top});
 }
 
 void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) {
+    constexpr int MOST_ROUND_RECORDS = 3;
     methodinformation *m = r.minfo;
     bbattribute *bb = site->bb;
     const cattr *invoke = bb->code[site->bcidx];
     const bool is_virtual =
         Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL || Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL_QUICK_W;
-    const int n_new = m->n_args + MOST_SUM_RECORDS;
-    Writer w{new_operations(m, n_new), 0, invoke->bytecode_index};
+    const int n_new = m->n_args + MOST_SUM_RECORDS + MOST_ROUND_RECORDS;
+    Writer w{wmem_new<cattr *>(m->wsid, site->bcidx + n_new), site->bcidx, invoke->bytecode_index};
+    std::copy_n(bb->code, site->bcidx, w.code);
+    std::copy_n(new_operations(m, n_new), n_new, w.code + site->bcidx);
     if (sum.beside) {
         *w.add(0) = *sum.beside;
         add_to_sum(r, w, sum.added->index == OP_SUB);
@@ -287,26 +289,16 @@ void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) 
     print_file_minfo(m, m->il_file, " $$$ TAIL RECURSION            : (%s %s {%s}) bb[%d]%s $$$\n",
                      m->mb->fb.clazz->name, m->mb->fb.name, m->mb->fb.signature, bb->bb_id,
                      is_virtual ? " // Versioned //" : "");
-    const int call = add_call(m, bb, site->bcidx)->bb_id;
-    bbattribute *next = add_block(m, bb);
-    if (w.n == 0) remove_record(w.add(0));
-    next->code = w.code;
-    next->n_code = w.n;
-    set_successors(m, next, {top});
-    bbattribute *last = bb;
+    const int call = add_call(m, bb, invoke, sum.end)->bb_id;
     if (is_virtual) {
-        last = add_block(m, bb);
-        auto **code = wmem_new<cattr *>(m->wsid, site->bcidx + 2);
-        std::copy_n(bb->code, site->bcidx, code);
-        bb->code = code;
-        bb->n_code = site->bcidx + write_guard(m, code + site->bcidx, m->mb, 0, call);
-        set_successors(m, bb, {last->bb_id, call});
-        last->n_code = 0;
-    } else {
-        last->n_code = site->bcidx;
+        bbattribute *counts = add_block(m, bb);
+        bb->code = w.code;
+        bb->n_code = w.n + write_guard(m, w.code + w.n, m->mb, 0, call);
+        set_successors(m, bb, {counts->bb_id, call});
+        w = {new_operations(m, MOST_ROUND_RECORDS), 0, invoke->bytecode_index};
+        bb = counts;
     }
-    count_round(r, last, call, invoke->bytecode_index);
-    set_successors(m, last, {next->bb_id, call});
+    count_round(r, w, bb, top, call);
 }
 
 // ---- Sums
@@ -403,7 +395,6 @@ int convert_tail_recursion(methodinformation *minfo) {
     if (sums)
         for (bbattribute *bb : reachable_blocks(minfo))
             if (bb->n_code > 0 && Is_return_cattr(last_code_bbattr(bb))) add_sum_to_result(r, bb);
-    spread_rare_paths(minfo);
     put_blocks_in_order(minfo);
     return 1;
 }
