@@ -41,12 +41,30 @@ bool mark_regions(Attempt &a) {
     return true;
 }
 
+// A block takes over the registers of one that was emitted before it. So what only rare blocks lead to lies
+// with them, be it rare or not.
+static bool lies_apart(const bbattribute *bb) { return bb->pass_word[1]; }
+
+static void find_blocks_apart(methodinformation *minfo) {
+    for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = (bb->attr2 & BBATTR2_JSR_RETURN) != 0;
+    minfo->bb_table[0]->pass_word[0] = true;
+    for (int i = 0; i < minfo->n_dfs_list; ++i) {
+        bbattribute *bb = minfo->bb_table[minfo->dfs_list[i]];
+        const bool is_led_to = bb->pass_word[0];  // by a block that lies before it
+        bb->pass_word[1] = !is_led_to || bb->attr2 & BBATTR2_RARE_PATH;
+        if (lies_apart(bb)) continue;
+        for (int k = 0; k < bb->n_fwd_entry; ++k)
+            minfo->bb_table[std::abs(bb->fwd_entry[k])]->pass_word[0] = true;
+    }
+}
+
 bool lay_out_rare_paths(Attempt &a) {
     methodinformation *minfo = a.minfo;
     if ((option_word_b & B_NSEPARATE_RARE_PATH) || !Is_attr_minfo(minfo, MATTR_RARE_PATHS)) return true;
+    find_blocks_apart(minfo);
     // The entry block stays first and the exit block last.
     std::stable_partition(minfo->dfs_list + 1, minfo->dfs_list + minfo->n_dfs_list - 1,
-                          [minfo](int i) { return !(minfo->bb_table[i]->attr2 & BBATTR2_RARE_PATH); });
+                          [minfo](int i) { return !lies_apart(minfo->bb_table[i]); });
     if (minfo->il_file) dump_dfs_list(minfo, minfo->il_file);
     return true;
 }
