@@ -7,6 +7,8 @@
 
 #include "runtime/pc_cache.h"
 
+#include <initializer_list>
+
 #include "runtime/stack_walk.h"
 
 PcCache pc_owners, pc_sites;
