@@ -1,7 +1,8 @@
 // Objects and arrays, from one large heap that is never collected.
 //
-// The heap is mapped once and cleared by the system when it is first touched. Each thread takes small objects
-// from a piece of its own, which is also compiled code's allocation cache.
+// The heap is mapped once and cleared by the system when it is first touched. The system is asked for many
+// pages at a time: page by page a program that makes many small objects would spend most of its time there.
+// Each thread takes small objects from a piece of its own, which is also compiled code's allocation cache.
 
 #include <sys/mman.h>
 #include <unistd.h>
@@ -18,14 +19,31 @@ namespace {
 constexpr uint32_t LARGEST_HEAP = 2560u << 20;  // of 4 GB: stacks, compiled code and libraries need room too
 constexpr uint32_t HEAP_STEP = 128u << 20;
 constexpr uint32_t PIECE = 128 << 10;
+constexpr uint32_t LARGEST_STEP = 1 << 20;    // brought into memory at a time
 constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
 constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself
 
 char *heap_start;
 uint32_t heap_size;
 std::atomic<uint32_t> heap_used;
+std::atomic<uint32_t> heap_present;  // so much of it is in memory
 Object *oom_object;
 thread_local bool making_error;
+
+// Locked pages are in memory, and stay there once they are unlocked. Where the system refuses, they come one
+// by one. Small programs shall not pay for much that they never use: the steps grow with the heap.
+void bring_in(uint32_t end) {
+    uint32_t present = heap_present;
+    while (present < end) {
+        uint32_t step = std::clamp(present, PIECE, LARGEST_STEP);
+        if (end - present > step) step = end - present;
+        step = std::min(step, heap_size - present);
+        if (!heap_present.compare_exchange_weak(present, present + step)) continue;
+        if (step <= LARGEST_STEP && mlock(heap_start + present, step) == 0)
+            munlock(heap_start + present, step);
+        return;
+    }
+}
 
 char *from_heap(uint32_t size) {
     uint32_t limit = heap_size - (making_error ? 0 : LAST_RESERVE);
@@ -33,6 +51,7 @@ char *from_heap(uint32_t size) {
     do {
         if (size > limit || used > limit - size) return nullptr;
     } while (!heap_used.compare_exchange_weak(used, used + size));
+    bring_in(used + size);
     return heap_start + used;
 }
 
