@@ -118,11 +118,13 @@ ExecEnv *current_ee() {
 
 void run_first_thread(void (*body)(ExecEnv *)) {
     start_kernel();
-    if (!start_heap() || !begin_thread(nullptr, body)) {
+    JavaThread *thread = start_heap() ? new_thread(nullptr) : nullptr;
+    if (!thread) {
         std::fprintf(stderr, "morav: no memory for heap and first thread\n");
         std::exit(1);
     }
-    for (;;) pause();
+    thread->body = body;
+    go_on_stack(&thread->kernel, thread_main, thread);
 }
 
 bool begin_thread(Object *object, void (*body)(ExecEnv *)) {

@@ -42,6 +42,9 @@ void free_stack(KernelThread *thread);
 // Runs `body(argument)` as a new thread on the record's stack, with fs and the alternate signal stack set.
 // False: the system gives no thread.
 bool run_on_stack(KernelThread *thread, void (*body)(void *), void *argument);
+// The same on the process's first thread, which leaves its own stack for good: a program without threads
+// stays one, for which the C library and emulators need no locks. `body` must not return.
+[[noreturn]] void go_on_stack(KernelThread *thread, void (*body)(void *), void *argument);
 void join_stack(KernelThread *thread);  // waits until it has left its stack
 
 KernelThread *current_kernel_thread();  // 0 on a foreign thread

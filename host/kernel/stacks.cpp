@@ -117,12 +117,11 @@ void load_segments(const KernelThread *thread) {
 
 // The C library makes a thread with its creator's number for gs, which must be the one of the global table.
 std::mutex creation_lock;
-int global_gs;  // guarded by creation_lock
+int global_gs;  // set on the process's first thread
 
 int create_thread(pthread_t *id, const pthread_attr_t *attributes, void *(*main)(void *), void *argument) {
     std::lock_guard one_at_a_time(creation_lock);
     const int own_gs = loaded_gs();
-    if (!global_gs) global_gs = own_gs;  // the first thread has no other
     if (own_gs != global_gs) {
         user_desc segment = segment_at(global_gs / 8, library_record());
         syscall(SYS_set_thread_area, &segment);
@@ -152,18 +151,23 @@ struct Start {
     void *argument;
 };
 
-void *thread_main(void *p) {
-    Start start = *static_cast<Start *>(p);
-    delete static_cast<Start *>(p);
-    this_thread = start.thread;
-    start.thread->chain = REGISTRATION_END;
-    load_segments(start.thread);
+// Makes the running thread the record's.
+void become(KernelThread *thread) {
+    this_thread = thread;
+    thread->chain = REGISTRATION_END;
+    load_segments(thread);
     stack_t signal_stack{};
-    signal_stack.ss_sp = start.thread->map;
+    signal_stack.ss_sp = thread->map;
     signal_stack.ss_size = SIGNAL_STACK;
     sigaltstack(&signal_stack, nullptr);
     unsigned short control = X87_CONTROL_WORD;
     asm volatile("fninit; fldcw %0" : : "m"(control));
+}
+
+void *thread_main(void *p) {
+    Start start = *static_cast<Start *>(p);
+    delete static_cast<Start *>(p);
+    become(start.thread);
     start.body(start.argument);
     return nullptr;
 }
@@ -205,6 +209,16 @@ bool run_on_stack(KernelThread *thread, void (*body)(void *), void *argument) {
     if (!ok) delete start;
     pthread_attr_destroy(&attributes);
     return ok;
+}
+
+void go_on_stack(KernelThread *thread, void (*body)(void *), void *argument) {
+    global_gs = loaded_gs();
+    thread->id = pthread_self();
+    become(thread);
+    void **top = reinterpret_cast<void **>(thread->stack_high) - 4;  // aligned to 16 bytes at the call
+    top[0] = argument;
+    asm volatile("movl %0, %%esp; xorl %%ebp, %%ebp; call *%1; ud2" : : "a"(top), "d"(body) : "memory");
+    __builtin_unreachable();
 }
 
 void join_stack(KernelThread *thread) { pthread_join(thread->id, nullptr); }
