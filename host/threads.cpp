@@ -40,6 +40,13 @@ void clear_ended() {
     }
 }
 
+// Under the lock. A thread that is alone can only stop being so by a call of its own, in which compiled code waits.
+void choose_locks() {
+    const bool is_alone = live_threads && !live_threads->next;
+    for (JavaThread *thread = live_threads; thread; thread = thread->next)
+        std::atomic_ref(thread->ee.plain_locks) = is_alone ? LOCK_COUNT_ONE : 0;
+}
+
 // 0 = no memory, or as many threads as there are lock ids.
 JavaThread *new_thread(Object *object) {
     clear_ended();
@@ -66,6 +73,7 @@ JavaThread *new_thread(Object *object) {
     thread->ee.stack_limit = thread->kernel.zone_high + STACK_MARGIN;
     thread->next = live_threads;
     live_threads = thread;
+    choose_locks();
     return thread;
 }
 
@@ -74,6 +82,7 @@ void remove_thread(JavaThread *thread) {
     JavaThread **p = &live_threads;
     while (*p != thread) p = &(*p)->next;
     *p = thread->next;
+    choose_locks();
     free_ids.push_back(thread->ee.lock_id >> LOCK_ID_SHIFT);
 }
 

@@ -334,6 +334,7 @@ struct inst_attr : reg_info {
     struct receiver_call *virtualobject_calls;
     struct class_cache_site *class_cache_sites;
     struct store_check_site *store_check_sites;
+    struct monitor_site *monitor_sites;
     struct resolve_site *resolve_sites;
     struct guarded_call *guarded_calls;
     struct invalid_fop_site *invalid_fop_sites;

@@ -1,4 +1,5 @@
-// Monitors of synchronized methods: entry from the prologue, exit before the return.
+// Monitors of synchronized methods, for hand-written code and for compiled code whose lock word is not simply free or
+// held.
 //
 // The lock word of a free object holds nothing but its low byte. The owner counts further entries in bits 8 to 15 and
 // gives up with a plain store; only the first entry needs an atomic one. Everything else goes to the machine.
@@ -18,6 +19,8 @@
 // links it to its caller's record.
 #define NODE -8
 #define NODE_WITH_TRY -0x24
+
+#define X87_STATE_SIZE 108
 
 // In: eax object, ebp return-address slot. Keeps eax, `registers` - 1 of edx and ecx, and `fp` x87 registers.
 .macro enter_sync name, node, with_try, registers, fp
@@ -145,5 +148,33 @@ exit_sync_method_with_try_int:
 exit_sync_method_with_try_long:
 exit_sync exit_sync_method_with_try, NODE_WITH_TRY, save_integers, restore_integers
 exit_sync exit_sync_method_with_try_fp, NODE_WITH_TRY, save_float, restore_float
+
+// In: the object above the return address. Keeps all registers.
+.macro kept name, routine, fp
+    .globl \name
+\name:
+    push eax
+    push edx
+    push ecx
+    mov eax, [esp + 16]
+    mov edx, [eax + OBJ_LOCK]
+    .if \fp
+    sub esp, X87_STATE_SIZE
+    fnsave [esp]
+    .endif
+    call \routine
+    .if \fp
+    frstor [esp]
+    add esp, X87_STATE_SIZE
+    .endif
+    pop ecx
+    pop edx
+    pop eax
+    ret
+.endm
+kept jit_enter_monitor, enter_monitor_slowly, 0
+kept jit_enter_monitor_fp, enter_monitor_slowly, 1
+kept jit_exit_monitor, exit_monitor_slowly, 0
+kept jit_exit_monitor_fp, exit_monitor_slowly, 1
 
     .section .note.GNU-stack, "", @progbits

@@ -14,6 +14,11 @@ VREG void enter_monitor_slowly(Object *o, uint32_t lock_word) {
 }
 
 VREG void exit_monitor_slowly(Object *o, uint32_t lock_word) {
-    vm.monitors->exit_inflated(o, vm.current_ee(), lock_word);
+    ExecEnv *ee = vm.current_ee();
+    if (lock_word & LOCK_INFLATED) {
+        vm.monitors->exit_inflated(o, ee, lock_word);
+    } else {
+        vm.monitors->exit(o, ee);
+    }
 }
 }

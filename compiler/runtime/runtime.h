@@ -51,6 +51,15 @@ void cosineof();
 void tangentof();
 }
 
+// ---- Monitors, for compiled code that keeps its registers. The object lies above the return address, and
+// stays there. `_fp`: x87 registers may be in use, and are kept, too.
+extern "C" {
+void jit_enter_monitor();
+void jit_enter_monitor_fp();
+void jit_exit_monitor();  // may leave an exception pending
+void jit_exit_monitor_fp();
+}
+
 // ---- Gates: what `CompiledCode` of a method leads to before it is compiled.
 //
 // The gate record is the method's 36-byte code-info record (`mb->code_info`).

@@ -18,6 +18,7 @@
 #include "trace/trace.h"
 #include "sequences/dispatch.h"
 #include "x86/address_map.h"
+#include "x86/monitors.h"
 #include "x86/schedule.h"
 #include "sequences/sequences.h"
 
@@ -45,6 +46,7 @@ void reset_lists(inst_attr *ia) {
     ia->virtualobject_calls = nullptr;
     ia->class_cache_sites = nullptr;
     ia->store_check_sites = nullptr;
+    ia->monitor_sites = nullptr;
     ia->resolve_sites = nullptr;
     ia->guarded_calls = nullptr;
     ia->invalid_fop_sites = nullptr;
@@ -63,7 +65,8 @@ constexpr struct {
     {"========== EXCEPTION JUMP SECTION =========\n", gen_exception_jump_section},
     {"========== INVOCATION JUMP SECTION =========\n", gen_invocation_jump_sections},
     {"========== CLASS CACHE MISS HANDLING SECTION =========\n", class_cache_miss},
-    {"", gen_exception_jump_section},  // of the tests that the section before has made
+    {"========== SYNC SLOW PATH SECTION =========\n", gen_sync_slow_paths},
+    {"", gen_exception_jump_section},  // of the tests that the sections before have made
     {"========== RUNTIME RESOLVER CALL SECTION =========\n", gen_resolver_call_section},
     {"========== INVALID FOP RECOVERY SECTION =========\n", gen_invalid_fop_recovery},
     {"========== DATATABLE SECTION =========\n", gen_datatable_section},

@@ -180,7 +180,9 @@ void test_monitors(StraightCode &code, ExecEnv *ee) {
         uint32_t entries;
     } cases[] = {{"e", 1}, {"ex", 0}, {"en", 2}, {"eny", 1}, {"enyx", 0}};
     for (const auto &test : cases) {
-        for (bool is_null : {false, true}) {
+        for (int variant = 0; variant < 4; ++variant) {
+            const bool is_null = variant & 1, is_alone = variant & 2;
+            ee->plain_locks = is_alone ? LOCK_COUNT_ONE : 0;
             constexpr uint32_t LOW_BYTE = 5;
             Object object{{nullptr}, LOW_BYTE};
             Words words{is_null ? nullptr : &object, 0, 0, 0, {}, {}};

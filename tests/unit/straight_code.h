@@ -10,6 +10,7 @@
 #include "regs/regs.h"
 #include "unit.h"
 #include "x86/data_table.h"
+#include "x86/monitors.h"
 
 struct StraightCode {
     codegen_context c{"()V"};
@@ -68,6 +69,7 @@ struct StraightCode {
         c.start_pass(pass);
         ia->md.n_throws = 0;
         ia->invalid_fop_sites = nullptr;
+        ia->monitor_sites = nullptr;
         ia->datatable = nullptr;
         ia->current_bb = 0;
         init_use_regs(ia);
@@ -86,6 +88,7 @@ struct StraightCode {
         gen_restore_csr(ia);
         gen_frame_release(ia);
         _gen_ret(ia);
+        gen_sync_slow_paths(ia);
         gen_invalid_fop_recovery(ia);
         gen_datatable_section(ia);
     }
