@@ -22,9 +22,9 @@ struct context {
 const char *dead_store_text(const cattr *c) { return c->attr & CATTR_DEAD_STORE ? "(dead store)" : ""; }
 
 const char *compare_text(int kind) {
-    static const char *const names[] = {"eq", "ne", "lt", "le", "gt", "ge", "ab"};
+    static const char *const names[] = {"eq", "ne", "lt", "le", "gt", "ge", "ab", "ae", "b", "be"};
     static const char *const long_names[] = {"llt", "lle", "lgt", "lge"};
-    if (kind >= JMP_EQ && kind <= JMP_AB) return names[kind - JMP_EQ];
+    if (kind >= JMP_EQ && kind <= JMP_BE) return names[kind - JMP_EQ];
     if (kind >= JMP_LLT && kind <= JMP_LGE) return long_names[kind - JMP_LLT];
     return "??";
 }

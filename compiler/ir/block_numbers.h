@@ -32,6 +32,12 @@ void for_each_number_in_block(bbattribute *bb, Visit visit) {
     }
 }
 
+inline void redirect_edges(bbattribute *bb, int from, int to) {
+    for_each_number_in_block(bb, [=](int32_t &number) {
+        if (number == from) number = to;
+    });
+}
+
 template <typename Visit>
 void for_each_number_in_level(loopattribute *level, Visit visit) {
     visit(level->top_index);

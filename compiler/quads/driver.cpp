@@ -61,6 +61,8 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
     step(m, "rare calls", leave_loops_for_calls(m, dfq));
+    step(m, "range tests", join_range_tests(m, dfq));
+    step(m, "texts", keep_texts(m, dfq));
     if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 2 : 1)) return failure;
     dfq->flags &= ~DFQ_NULLCHECKS;
     if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;

@@ -118,6 +118,8 @@ FoldResult fold_branch(int kind, int64_t a, int64_t b) {
             return way(static_cast<uint64_t>(a) > static_cast<uint64_t>(b));
         case JMP_B:
             return way(static_cast<uint64_t>(a) < static_cast<uint64_t>(b));
+        case JMP_AE:
+            return way(static_cast<uint64_t>(a) >= static_cast<uint64_t>(b));
         default:
             return FOLD_NOTHING;
     }

@@ -9,8 +9,11 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first);
 int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
+int join_range_tests(methodinformation *minfo, dfq_attr *dfq);
+int keep_texts(methodinformation *minfo, dfq_attr *dfq);
 int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq);
-bool has_only_checks(const loopattribute *level);  // bounds checks, and no calls
+bool has_only_checks(const methodinformation *minfo,
+                     const loopattribute *level);  // bounds checks, and no calls
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);

@@ -4,6 +4,7 @@
 //   transform.cpp        what operations do silently becomes operations; checks.cpp, invokes.cpp,
 //                        arraycopy.cpp and shuffles.cpp do it for their families
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
+//   range_tests.cpp      one comparison for both ends of a range
 //   common/              what has been computed and still holds is not computed again
 //   versions/            loops whose indexes are tested once, before they begin
 //   liveness.cpp         which locals live where

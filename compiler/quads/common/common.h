@@ -6,6 +6,7 @@
 //   rewrite.cpp       first computations keep their value in a new local, later ones read it or go
 //   endless.cpp       loops that wait for another thread keep their loads
 //   null_checks.cpp   a null check whose access is gone becomes a test
+//   texts.cpp         what a loop reads of a string stays in locals from the start
 //
 // Within a block a slot of the former operand stack stands for what it holds: a local, a constant, or the
 // value of another expression. So `a[i - 1]` is one expression wherever it stands, and when it is at hand, so
@@ -141,9 +142,20 @@ void dump_commoning_dataflow(const Commoning &g);
 // ---- rewrite.cpp
 // Gives the number of operations that it replaced or dropped.
 int rewrite_commoning(Commoning &g);
+dunit local_operand(int local, QuadType type);
+void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType type);  // of any operation
 
 // ---- endless.cpp
 // Whether some exit test of the loop that begins here can change from round to round by what the loop itself
 // counts.
 bool has_changing_exit(const methodinformation *minfo, const bbattribute *header);
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb);  // 1, 10, 100 ...
+
+// ---- null_checks.cpp
+struct FlowT;
+struct NotNull {
+    int n_locals;
+    const FlowT *flow;  // by block; null: the method is too large, and nothing is known
+    bool at_entry(const bbattribute *bb, int local) const;
+};
+NotNull find_not_null(methodinformation *minfo, dfq_attr *dfq);

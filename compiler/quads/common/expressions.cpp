@@ -268,7 +268,7 @@ bool limits_accesses(const methodinformation *minfo, const bbattribute *bb) {
     const auto is_within = [&](int id) {
         return std::find(blocks.begin(), blocks.end(), a_bb_minfo(minfo, id)) != blocks.end();
     };
-    return is_within(bb->fwd_entry[0]) != is_within(bb->fwd_entry[1]) && has_only_checks(level);
+    return is_within(bb->fwd_entry[0]) != is_within(bb->fwd_entry[1]) && has_only_checks(minfo, level);
 }
 
 void note_limits(const Walk &w, const bbattribute *bb, const cattr *branch) {

@@ -110,29 +110,44 @@ struct Checks {
 
 }  // namespace
 
-int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq) {
-    if (is_set(minfo, B_NQNULLCHECK) || !(dfq->flags & DFQ_NULLCHECKS)) return 0;
-    dfq->flags &= ~DFQ_NULLCHECKS;
+// By block; null: the method is too large.
+static FlowT *solve_not_null(methodinformation *minfo, dfq_attr *dfq) {
     const int count = nbb_minfo(minfo);
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = minfo->nlocals;
     eqn.B = eqn.V = {Nullcheck_Init, Iterate_Forward, Equation_Forward_And, nullptr};
-    if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) return 0;
+    if (!Alloc_DataFlow_V(minfo, dfq, flow, count, &eqn.nbits)) return nullptr;
     Init_DataFlow_BV(minfo, dfq, flow, count, &eqn);
     Solve_DataFlow_BV(minfo, dfq, flow, count, &eqn);
     Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
+    return flow;
+}
+
+NotNull find_not_null(methodinformation *minfo, dfq_attr *dfq) {
+    return {minfo->nlocals, solve_not_null(minfo, dfq)};
+}
+bool NotNull::at_entry(const bbattribute *bb, int local) const {
+    return flow && get_bit(set_of(flow[bb->bb_id].in, n_locals), local);
+}
+
+int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq) {
+    if (is_set(minfo, B_NQNULLCHECK) || !(dfq->flags & DFQ_NULLCHECKS)) return 0;
+    dfq->flags &= ~DFQ_NULLCHECKS;
+    const int count = nbb_minfo(minfo), n_locals = minfo->nlocals;
+    FlowT *flow = solve_not_null(minfo, dfq);
+    if (!flow) return 0;
 
     // The only block that leads to each one, where there is no other.
     bbattribute **from = wmem_new<bbattribute *>(minfo->wsid_local, count);
     for (bbattribute *bb : reachable_blocks(minfo))
         for (int i = 0; i < bb->n_fwd_entry; ++i)
             if (a_bb_minfo(minfo, bb->fwd_entry[i])->n_bwd_entry == 1) from[bb->fwd_entry[i]] = bb;
-    const int n_words = bit_words(eqn.nbits);
+    const int n_words = bit_words(n_locals);
     const Checks checks{minfo, wmem_new<uint32_t>(minfo->wsid_local, n_words)};
     bool edges_went = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        std::copy_n(set_of(flow[bb->bb_id].in, eqn.nbits), n_words, checks.known);
+        std::copy_n(set_of(flow[bb->bb_id].in, n_locals), n_words, checks.known);
         checks.learn_from_branches(from, bb);
         edges_went |= checks.rewrite(bb);
     }

@@ -167,22 +167,6 @@ int temporary_of(Commoning &g, exprtable_entry &e) {
     return e.cache_local;
 }
 
-dunit local_operand(int local, QuadType type) {
-    dunit operand{};
-    set_unit(operand.u, MC_LOCAL, type, local);
-    return operand;
-}
-
-void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType type) {
-    c->attr = type_opcodes[type].move;
-    c->op1 = c->op2 = c->index32 = 0;
-    c->resolved = nullptr;
-    c->quadruple = {};
-    c->quadruple.quad_flags = RAISES_NOTHING | 1;
-    *dest_cattr(c) = to;
-    *src1_cattr(c) = from;
-}
-
 cattr *new_record(const Commoning &g, const cattr *neighbour) {
     cattr *c = wmem_new<cattr>(g.minfo->wsid);
     *c = *neighbour;
@@ -303,6 +287,22 @@ ExprSet find_too_dear(const Commoning &g) {
 }
 
 }  // namespace
+
+dunit local_operand(int local, QuadType type) {
+    dunit operand{};
+    set_unit(operand.u, MC_LOCAL, type, local);
+    return operand;
+}
+
+void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType type) {
+    c->attr = type_opcodes[type].move;
+    c->op1 = c->op2 = c->index32 = 0;
+    c->resolved = nullptr;
+    c->quadruple = {};
+    c->quadruple.quad_flags = RAISES_NOTHING | 1;
+    *dest_cattr(c) = to;
+    *src1_cattr(c) = from;
+}
 
 int rewrite_commoning(Commoning &g) {
     uint8_t *needed = wmem_new<uint8_t>(g.minfo->wsid_local, g.n_slots + 1);

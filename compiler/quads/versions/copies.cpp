@@ -12,12 +12,6 @@
 #include "memory/pool.h"
 #include "quads/versions/versions.h"
 
-void redirect_edges(bbattribute *bb, int from, int to) {
-    for_each_number_in_block(bb, [=](int32_t &number) {
-        if (number == from) number = to;
-    });
-}
-
 int copy_as_rare_path(methodinformation *minfo, const loopattribute *level) {
     const int n = nbb_lattr(level);
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);

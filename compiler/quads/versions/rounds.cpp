@@ -190,12 +190,18 @@ void find_start(Round &round) {
 // ================ In the loop
 
 int negated(int kind) {
-    constexpr int pairs[][2] = {{JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_EQ, JMP_NE}};
+    constexpr int pairs[][2] = {{JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_EQ, JMP_NE}, {JMP_B, JMP_AE}};
     for (const auto &[a, b] : pairs) {
         if (kind == a) return b;
         if (kind == b) return a;
     }
     return JMP_UNCOND;
+}
+
+// What must hold to get to a side of the branch. An index below a length, unsigned, is below it as it is.
+int condition_of(const cattr *branch, int side) {
+    const int kind = side ? Get_COMPARE(branch) : negated(Get_COMPARE(branch));
+    return kind == JMP_B ? JMP_LT : kind;
 }
 
 int mirrored(int kind) {
@@ -221,12 +227,29 @@ void note_exit_test(Round &round, const bbattribute *bb, const RoundValue *value
         return;
     const bool falls_back = round.holds[bb->fwd_entry[0]], jumps_back = round.holds[bb->fwd_entry[1]];
     if (falls_back == jumps_back || !is_in_each_round(round, bb)) return;
-    const int kind = jumps_back ? Get_COMPARE(branch) : negated(Get_COMPARE(branch));
+    const int kind = condition_of(branch, jumps_back);
     const RoundValue a = value_of(values, branch, src1_cattr(branch));
     const RoundValue b =
         Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(values, branch, src2_cattr(branch));
-    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind};
-    if (!round.is_invariant(b)) round.tests[round.n_tests++] = {bb, b, a, mirrored(kind)};
+    const bool throws = throwing_side(round.minfo, bb) >= 0;
+    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind, throws};
+    if (!round.is_invariant(b)) round.tests[round.n_tests++] = {bb, b, a, mirrored(kind), throws};
+}
+
+// What passes `value >= 0` is an index of anything that is long enough.
+void note_throwing_branch(Round &round, const bbattribute *bb, const RoundValue *values) {
+    const int side = throwing_side(round.minfo, bb);
+    if (side < 0 || !round.holds[bb->fwd_entry[1 - side]]) return;
+    cattr *branch = branch_of(bb);
+    const int kind = condition_of(branch, 1 - side);
+    const RoundValue a = value_of(values, branch, src1_cattr(branch));
+    const RoundValue b =
+        Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(values, branch, src2_cattr(branch));
+    const RoundValue any_length{RoundValue::SUM, RoundValue::NO_LOCAL, INT32_MAX, INT32_MAX};
+    if (kind == JMP_LT) round.checks[round.n_checks++] = {branch, bb, a, b, false};
+    if (kind == JMP_GT) round.checks[round.n_checks++] = {branch, bb, b, a, false};
+    if (kind == JMP_GE && b == constant(0))
+        round.checks[round.n_checks++] = {branch, bb, a, any_length, false};
 }
 
 void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
@@ -236,6 +259,7 @@ void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
                                               value_of(values, c, src2_cattr(c)), false};
         follow(values, c, round.changed);
     }
+    note_throwing_branch(round, bb, values);
     note_exit_test(round, bb, values);
 }
 
@@ -290,6 +314,17 @@ bool find_followers(Round &round) {
 }
 
 }  // namespace
+
+int throwing_side(const methodinformation *minfo, const bbattribute *bb) {
+    const cattr *branch = branch_of(bb);
+    if (!branch || bb->n_fwd_entry != 2 || (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2))
+        return -1;
+    for (int side = 0; side < 2; ++side) {
+        const bbattribute *to = a_bb_minfo(minfo, bb->fwd_entry[side]);
+        if (to->n_code > 0 && Is_athrow_cattr(last_code_bbattr(to))) return side;
+    }
+    return -1;
+}
 
 bool analyse_round(Round &round) {
     methodinformation *minfo = round.minfo;

@@ -14,11 +14,26 @@ constexpr int MOST_OPERATIONS = 300;
 
 // ================ What pays
 
+bool is_branch(const SizeCheck &check) { return Get_OPC(check.operation) != OPC_SIZECHECK; }
+
+// Branches that throw bound a counter, too, but must not prove each other: then all of them would go.
 int prove_checks(Round &round, Demands &demands) {
+    const int n_tests = round.n_tests;
+    const ExitTest *throwing = std::stable_partition(round.tests, round.tests + n_tests,
+                                                     [](const ExitTest &test) { return !test.throws; });
     int n_proved = 0;
-    for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
-        n_proved += check->is_proved = demand_check(round, *check, demands);
+    for (bool branches : {true, false}) {
+        round.n_tests = branches ? throwing - round.tests : n_tests;
+        for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
+            if (is_branch(*check) == branches)
+                n_proved += check->is_proved = demand_check(round, *check, demands);
+    }
     return n_proved;
+}
+
+void drop_check(methodinformation *minfo, const SizeCheck &check) {
+    if (!is_branch(check)) return remove_record(check.operation);
+    remove_edge(minfo, const_cast<bbattribute *>(check.bb), throwing_side(minfo, check.bb));
 }
 
 // The tests before it would cost more than the checks in a few rounds.
@@ -98,7 +113,7 @@ void make_versions(const Round &round, const Demands &demands) {
     const int entry = ent_lattr(level), n_old = nbb_minfo(minfo) - 1;
     const auto drop_checks = [&] {
         for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
-            if (check->is_proved) remove_record(check->operation);
+            if (check->is_proved) drop_check(minfo, *check);
     };
     if (demands.is_empty()) return drop_checks();  // they hold always
     const int copies = copy_as_rare_path(minfo, level);
@@ -128,13 +143,14 @@ bool is_versionable(const loopinformation *loop) {
     return n_operations <= MOST_OPERATIONS && !(level->bwd_entry->attr2 & BBATTR2_RARE_PATH);
 }
 
-bool has_only_checks(const loopattribute *level) {
+bool has_only_checks(const methodinformation *minfo, const loopattribute *level) {
     bool found = false;
     for (int i = 0; i < nbb_lattr(level); ++i) {
         for (const cattr *c : operations(a_bb_lattr(level, i))) {
             if (Is_invoke_cattr(c)) return false;
             found |= Get_OPC(c) == OPC_SIZECHECK;
         }
+        found |= throwing_side(minfo, a_bb_lattr(level, i)) >= 0;
     }
     return found;
 }
@@ -145,7 +161,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
-        if (!is_versionable(loop) || !has_only_checks(a_inner_linfo(loop, 0))) continue;
+        if (!is_versionable(loop) || !has_only_checks(minfo, a_inner_linfo(loop, 0))) continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         Round round{};
         round.minfo = minfo;

@@ -24,7 +24,6 @@
 // Copies all blocks of a level and gives the number of the first copy; the others follow in the level's
 // order.
 int copy_as_rare_path(methodinformation *minfo, const loopattribute *level);
-void redirect_edges(bbattribute *bb, int from, int to);
 
 // ---- versioning.cpp
 
@@ -32,6 +31,9 @@ void redirect_edges(bbattribute *bb, int from, int to);
 bool is_versionable(const loopinformation *loop);
 
 // ---- rounds.cpp
+
+// The side on which the block's branch leads to nothing but a throw, -1: none.
+int throwing_side(const methodinformation *minfo, const bbattribute *bb);
 
 // What an operand holds: a local and an offset, the length of an array in a local that the loop leaves alone,
 // several locals, added or subtracted, and an offset, or one of two locals. Offsets are exact, not wrapped to
@@ -48,6 +50,7 @@ struct RoundValue {
     bool is_constant() const { return kind == SUM && local == NO_LOCAL && low == high; }
 };
 
+// A bounds check, or a branch that only leaves the loop to throw: `if (i >= n) throw new ...`.
 struct SizeCheck {
     cattr *operation;
     const bbattribute *bb;
@@ -60,6 +63,7 @@ struct ExitTest {
     const bbattribute *bb;
     RoundValue compared, limit;
     int kind;
+    bool throws;
 };
 
 struct Round {

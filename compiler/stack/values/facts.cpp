@@ -6,7 +6,7 @@
 #include <iterator>
 #include <span>
 
-#include "machine/object.h"
+#include "ir/text.h"
 #include "memory/pool.h"
 #include "stack/values/facts.h"
 #include "trace/assert.h"
@@ -73,9 +73,10 @@ void add_elements(known_facts &facts, int array, int index, int low, int high) {
 
 }  // namespace
 
-void note_below_length(known_facts &facts, const stack_word &index, const stack_word &length) {
-    if (index.is_local() && length.length_of >= 0 && facts.locals[index.local].range.is_natural())
-        add_elements(facts, length.length_of, index.local, 0, 0);
+void note_below_length(known_facts &facts, const stack_word &index, int_range range,
+                       const stack_word &length) {
+    if (index.local >= 0 && length.length_of >= 0 && range.is_natural())
+        add_elements(facts, length.length_of, index.local, index.offset, index.offset);
 }
 
 namespace {
@@ -87,6 +88,15 @@ bool are_known(const known_facts &facts, int array, int index, int offset) {
     }
     return false;
 }
+
+}  // namespace
+
+bool is_below_length(const known_facts &facts, const stack_word &index, const stack_word &length) {
+    return index.local >= 0 && length.length_of >= 0 &&
+           are_known(facts, length.length_of, index.local, index.offset);
+}
+
+namespace {
 
 template <typename Dropped>
 void drop_elements(known_facts &facts, Dropped dropped) {
@@ -298,6 +308,20 @@ stack_word loaded_reference(const value_walk &walk, cattr *c) {
     return {value, Get_XLOAD_INDEX(c)};
 }
 
+// Of an array or a string.
+stack_word length_of(const value_walk &walk) {
+    const int_range length = walk.value_of(walk.top()).range;
+    stack_word result = of_range({std::max(length.low, 0), length.high});
+    if (walk.top().is_local()) result.length_of = walk.top().local;
+    return result;
+}
+
+bool asks_for_length(const value_walk &walk, const cattr *c) {
+    if (Get_OPC(c) == OPC_IGETFIELD) return reads_text(c, TEXT_COUNT) && !constructs_text(walk.minfo->mb);
+    const auto *mb = static_cast<const methodblock *>(c->resolved);
+    return mb && std::strcmp(mb->fb.name, "length") == 0 && is_class_string(mb->fb.clazz);
+}
+
 stack_word result_of(value_walk &walk, cattr *c) {
     switch (Get_OPC(c)) {
         case OPC_ICONST:
@@ -312,12 +336,12 @@ stack_word result_of(value_walk &walk, cattr *c) {
             return result_of_iop1(walk, c);
         case OPC_IALOAD:
             return of_range(range_of_elements(Get_TYPE(c)));
-        case OPC_ARRAYLENGTH: {
-            const int_range length = walk.value_of(walk.top()).range;
-            stack_word result = of_range({std::max(length.low, 0), length.high});
-            if (walk.top().is_local()) result.length_of = walk.top().local;
-            return result;
-        }
+        case OPC_ARRAYLENGTH:
+            return length_of(walk);
+        case OPC_IGETFIELD:
+        case OPC_IINVOKE:
+            if (asks_for_length(walk, c)) return length_of(walk);
+            return reads_text(c, TEXT_OFFSET) ? of_range({0, INT32_MAX}) : stack_word{};
         case OPC_INSTANCEOF:
             return of_range({0, 1});
         case OPC_LCMP2:

@@ -15,7 +15,7 @@ struct value_class {
 const value_class *common_class(const value_class *a, const value_class *b);
 
 struct known_value {
-    int_range range;  // of an int, or of an array's length
+    int_range range;  // of an int, or of the length of an array or string
     bool not_null = false;
     const value_class *type = nullptr;  // null: anything
 
@@ -28,7 +28,7 @@ struct stack_word {
     known_value value;
     int local = -1;
     int offset = 0;
-    int length_of = -1;  // the local whose array has this length
+    int length_of = -1;  // the local whose array or string has this length
 
     bool is_local() const { return local >= 0 && offset == 0; }
 };
@@ -72,8 +72,10 @@ struct value_walk {
     }
 };
 
-// Elements that exist because their index passed a comparison with the length.
-void note_below_length(known_facts &facts, const stack_word &index, const stack_word &length);
+// Elements that exist because their index, of this range, passed a comparison with the length.
+void note_below_length(known_facts &facts, const stack_word &index, int_range range,
+                       const stack_word &length);
+bool is_below_length(const known_facts &facts, const stack_word &index, const stack_word &length);
 
 value_walk new_walk(const methodinformation *minfo);
 known_facts new_facts(const methodinformation *minfo);

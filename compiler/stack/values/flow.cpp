@@ -127,12 +127,14 @@ bool passes_guard(const cattr *guard, const ClassClass *cb) {
 // Adds what must hold when the comparison does. False: it never does. No range comes from a local plus an
 // offset, which may have wrapped.
 bool suppose(known_facts &facts, const Comparison &c, const value_walk &walk) {
+    if (c.kind == JMP_GE && is_below_length(facts, c.left, c.right)) return false;
+    if (c.kind == JMP_LE && is_below_length(facts, c.right, c.left)) return false;
     int_range left = walk.value_of(c.left).range, right = walk.value_of(c.right).range;
     if (!suppose(c.kind, left, right)) return false;
     if (c.left.is_local()) facts.locals[c.left.local].range = left;
     if (c.right.is_local()) facts.locals[c.right.local].range = right;
-    if (c.kind == JMP_LT) note_below_length(facts, c.left, c.right);
-    if (c.kind == JMP_GT) note_below_length(facts, c.right, c.left);
+    if (c.kind == JMP_LT) note_below_length(facts, c.left, left, c.right);
+    if (c.kind == JMP_GT) note_below_length(facts, c.right, right, c.left);
     return true;
 }
 

@@ -1,0 +1,70 @@
+// i < 0 || i >= length: one unsigned comparison in place of two, where the length is that of an array or a
+// string.
+//
+// Runs before common values, which keep lengths in locals that say nothing of their origin.
+
+#include "ir/effects.h"
+#include "ir/text.h"
+#include "memory/pool.h"
+#include "quads/passes.h"
+#include "stack/stack.h"
+
+namespace {
+
+bool is_length(const bbattribute *bb, const dunit *operand) {
+    if (!is_local_dunit(operand)) return false;
+    for (int i = bb->n_code - 1; i >= 0; --i) {
+        const cattr *c = bb->code[i];
+        if (!Get_REMOVED(c) && words_of(dest_cattr(c)).overlap(words_of(operand)))
+            return Get_OPC(c) == OPC_ARRAYLENGTH || reads_text(c, TEXT_COUNT);
+    }
+    return false;
+}
+
+// Nobody sees whether the block has been reached, and the local is the same at its end.
+bool only_loads(const bbattribute *bb, const cattr *branch, const dunit *local) {
+    for (const cattr *c : operations(bb)) {
+        if (c == branch) continue;
+        if (may_raise(c) || memory_changed(c) || does(c, P_CALLS)) return false;
+        if (words_of(dest_cattr(c)).overlap(words_of(local))) return false;
+    }
+    return true;
+}
+
+// The successor for `x < y` when the branch compares so, -1: it compares otherwise.
+int side_if_less(const cattr *branch) {
+    return Get_COMPARE(branch) == JMP_LT ? 1 : Get_COMPARE(branch) == JMP_GE ? 0 : -1;
+}
+
+}  // namespace
+
+int join_range_tests(methodinformation *minfo, dfq_attr *dfq) {
+    bbattribute **from = nullptr;  // by block: one of those that lead to it
+    bool changed = false;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        cattr *branch = branch_of(bb);
+        if (!branch || Get_OPC(branch) != OPC_ICMP2 || bb->n_bwd_entry != 1 || bb->n_fwd_entry != 2) continue;
+        const dunit *index = src1_cattr(branch);
+        const int inside = side_if_less(branch);
+        if (inside < 0 || !is_local_dunit(index) || !is_length(bb, src2_cattr(branch))) continue;
+        if (!from) {
+            from = wmem_new<bbattribute *>(minfo->wsid_local, nbb_minfo(minfo));
+            for (bbattribute *b : reachable_blocks(minfo))
+                for (int i = 0; i < b->n_fwd_entry; ++i) from[b->fwd_entry[i]] = b;
+        }
+        bbattribute *before = from[bb->bb_id];
+        const cattr *sign = before ? branch_of(before) : nullptr;
+        if (!sign || Get_OPC(sign) != OPC_ICMP1 || !is_same_value(index, src1_cattr(sign))) continue;
+        const int negative = side_if_less(sign);
+        if (negative < 0 || before->fwd_entry[negative] != bb->fwd_entry[1 - inside] ||
+            before->fwd_entry[1 - negative] != bb->bb_id || !only_loads(bb, branch, index))
+            continue;
+        branch->index = inside ? JMP_B : JMP_AE;
+        keep_edge(minfo, before, 1 - negative);
+        changed = true;
+    }
+    if (!changed) return 0;
+    put_blocks_in_order(minfo);
+    dfq->dfs_list = nullptr;
+    return 0;
+}
