@@ -63,8 +63,10 @@ Replacement *find_replacement(const methodblock *mb) {
 bool is_left_out(const Replacement &r, const methodblock *mb) {
     if (option_word_b & B_NBUILTIN) return true;
     if (sub_option == SUBOPT_NBUILTIN && match_skip_stop_method(mb->fb.clazz->name, mb->fb.name)) return true;
-    bool needs_wide_exchange = r.body == replacement_random_next_body;
-    return needs_wide_exchange && processor_type != PENTIUM && processor_type != PENTIUM_PRO;
+    if (r.body != replacement_random_next_body) return false;
+    // The bytecode is inlined; its monitor costs no more than the exchange of eight bytes.
+    const bool has_wide_exchange = processor_type == PENTIUM || processor_type == PENTIUM_PRO;
+    return !(option_word_b & B_BUILTIN_RANDOM) || !has_wide_exchange;
 }
 
 // Where a call of `equals` finds its method. Object is the first class that the hook sees.

@@ -1,5 +1,6 @@
 // run:
 // run: VORL_COMPILEOPT=NBUILTIN
+// run: VORL_COMPILEOPT=BUILTIN_RANDOM
 
 import java.util.Random;
 import java.util.Vector;
