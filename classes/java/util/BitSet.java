@@ -1,18 +1,18 @@
 package java.util;
 
 public final class BitSet implements Cloneable {
-    private long[] words;
+    private int[] words;  // always an even number
 
     public BitSet() { this(64); }
 
     public BitSet(int bits) {
         if (bits < 0) throw new NegativeArraySizeException(String.valueOf(bits));
-        words = new long[bits + 63 >>> 6];
+        words = new int[(bits + 63 >>> 6) * 2];
     }
 
     private void reach(int count) {
         if (count <= words.length) return;
-        long[] larger = new long[Math.max(count, 2 * words.length)];
+        int[] larger = new int[2 * Math.max(count + 1 >> 1, words.length)];
         System.arraycopy(words, 0, larger, 0, words.length);
         words = larger;
     }
@@ -23,18 +23,18 @@ public final class BitSet implements Cloneable {
 
     public synchronized void set(int bit) {
         check(bit);
-        reach((bit >> 6) + 1);
-        words[bit >> 6] |= 1L << (bit & 63);
+        reach((bit >> 5) + 1);
+        words[bit >> 5] |= 1 << bit;
     }
 
     public synchronized void clear(int bit) {
         check(bit);
-        if (bit >> 6 < words.length) words[bit >> 6] &= ~(1L << (bit & 63));
+        if (bit >> 5 < words.length) words[bit >> 5] &= ~(1 << bit);
     }
 
     public synchronized boolean get(int bit) {
         check(bit);
-        return bit >> 6 < words.length && (words[bit >> 6] & 1L << (bit & 63)) != 0;
+        return bit >> 5 < words.length && (words[bit >> 5] & 1 << bit) != 0;
     }
 
     public synchronized void and(BitSet set) {
@@ -52,19 +52,22 @@ public final class BitSet implements Cloneable {
     }
 
     /** The room in bits, not the number of those set. */
-    public int size() { return words.length << 6; }
+    public int size() { return words.length << 5; }
 
     public int hashCode() {
         long hash = 1234;
-        for (int i = words.length; --i >= 0;) hash ^= words[i] * (i + 1);
+        for (int i = words.length / 2; --i >= 0;) {
+            long pair = (long) words[2 * i + 1] << 32 | words[2 * i] & 0xffffffffL;
+            hash ^= pair * (i + 1);
+        }
         return (int) (hash >> 32 ^ hash);
     }
 
     /** Whether the same bits are set. */
     public boolean equals(Object other) {
         if (!(other instanceof BitSet)) return false;
-        long[] a = words;
-        long[] b = ((BitSet) other).words;
+        int[] a = words;
+        int[] b = ((BitSet) other).words;
         for (int i = 0; i < Math.max(a.length, b.length); i++) {
             if ((i < a.length ? a[i] : 0) != (i < b.length ? b[i] : 0)) return false;
         }
@@ -73,7 +76,7 @@ public final class BitSet implements Cloneable {
 
     public Object clone() {
         BitSet copy = new BitSet(0);
-        copy.words = (long[]) words.clone();
+        copy.words = (int[]) words.clone();
         return copy;
     }
 
