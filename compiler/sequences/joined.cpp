@@ -33,6 +33,11 @@ bool feeds(const cattr *before, const cattr *c, const dunit *source) {
 
 // ================ Bits that are compared with 0
 
+// Only this can be told from the flags that most operations leave, and quickly from any.
+bool is_for_equality(const cattr *compare) {
+    return Get_COMPARE(compare) == JMP_EQ || Get_COMPARE(compare) == JMP_NE;
+}
+
 // The bits that are set when the remainder by a power of two is not 0; 0 for other operations.
 int32_t remaining_bits(const cattr *c) {
     if (Get_SUBOP(c) != OP_REM || !is_literal(src2_cattr(c))) return 0;
@@ -42,8 +47,7 @@ int32_t remaining_bits(const cattr *c) {
 
 bool tests_bits(const cattr *bits, const cattr *compare) {
     if (Get_OPC(bits) != OPC_IOP2 || Get_OPC(compare) != OPC_ICMP1) return false;
-    const bool for_equality = Get_COMPARE(compare) == JMP_EQ || Get_COMPARE(compare) == JMP_NE;
-    return (Get_SUBOP(bits) == OP_AND || (for_equality && remaining_bits(bits))) &&
+    return is_for_equality(compare) && (Get_SUBOP(bits) == OP_AND || remaining_bits(bits)) &&
            feeds(bits, compare, src1_cattr(compare));
 }
 
@@ -174,26 +178,25 @@ bool gen_test_of_bits(inst_attr *ia, cattr **slot) {
 
 bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
     cattr **before = neighbour(ia, slot, -1);
-    if (!before || Get_OPC(*before) != OPC_IOP2 || !is_local_dunit(dest_cattr(*before)) ||
-        !is_same_value(dest_cattr(*before), src1_cattr(*slot)))
+    if (!before || !is_for_equality(*slot) || Get_OPC(*before) != OPC_IOP2 ||
+        !is_local_dunit(dest_cattr(*before)) || !is_same_value(dest_cattr(*before), src1_cattr(*slot)))
         return false;
     const cattr *c = *before;
     const dunit *src1 = src1_cattr(c), *src2 = src2_cattr(c);
     if ((tag_dunit(dest_cattr(c)) | tag_dunit(src1) | tag_dunit(src2)) & TAG_FROM_MEMORY) return false;
     const int value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
     if (value == 0 || value == -1 || is_literal(src1) || find_joined(ia, before).n_before) return false;
-    const bool for_equality = Get_COMPARE(*slot) == JMP_EQ || Get_COMPARE(*slot) == JMP_NE;
     switch (Get_SUBOP(c)) {
         case OP_AND:
         case OP_OR:
-        case OP_XOR:  // no overflow
+        case OP_XOR:
             return true;
         case OP_ADD:
         case OP_SUB:  // in place: others may go through an address
-            return for_equality && is_same_value(dest_cattr(c), src1);
+            return is_same_value(dest_cattr(c), src1);
         case OP_SHR:
         case OP_USHR:
-            return for_equality && is_literal(src2) && value & 31;
+            return is_literal(src2) && value & 31;
         default:
             return false;
     }

@@ -363,8 +363,8 @@ int gen_cmp_gr_gr(inst_attr *ia, int a, int b) {
                 [&] { return _gen_cmp_gr_gr(ia, a, b); });
 }
 
+// With 0, too: after a `test`, emulators are slow to find out whether the value was greater or less.
 int gen_cmp_gr_i4(inst_attr *ia, int reg, int32_t value) {
-    if (value == 0) return gen_test_gr_gr(ia, reg, reg);
     return emit(ia, {reg_mask(reg), 0, RM_FLAGS, latency(1, 0), ANY_PIPE},
                 [&] { return _gen_cmp_gr_i4(ia, reg, value); });
 }

@@ -14,14 +14,14 @@
 
 // ---- Operations
 enum AluOp {
-    gen_add,  // by 1 and -1: inc and dec, which leave the carry alone
+    gen_add,  // by 1, too: inc and dec have to wait for the carry, which they keep
     gen_sub,
     gen_and,
     gen_or,
     gen_xor,
-    gen_addc,  // add that always sets the carry
+    gen_addc,  // the carry is wanted: not even the sum with 0 is left out
     gen_adc,
-    gen_subc,  // sub that always sets the carry
+    gen_subc,  // the same
     gen_sbb,
     gen_cmp,
     gen_test,

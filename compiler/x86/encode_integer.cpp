@@ -25,13 +25,6 @@ static void check_memory_size(int size) {
     jit_assert(0);
 }
 
-// inc and dec are shorter, but leave the carry flag alone.
-static bool is_step(int op, int32_t value) {
-    return (op == gen_add || op == gen_sub) && (value == 1 || value == -1);
-}
-static int step_digit(int op, int32_t value) { return (op == gen_add) == (value == 1) ? 0 : 1; }
-static const char *step_name(int op, int32_t value) { return step_digit(op, value) ? "dec" : "inc"; }
-
 static void put_immediate(Instruction &i, int32_t value, int size) {
     switch (size) {
         case SZ_WORD:
@@ -111,12 +104,6 @@ int _gen_ARITHMETIC_xmm_i4(inst_attr *ia, int op, uint32_t base, int index, int 
     Instruction i;
     begin_instruction(i, ia);
     if (size == SZ_WORD) put_byte(i, 0x66);
-    if (is_step(op, value)) {
-        SAY(i, "  %s %s", step_name(op, value), size_name(size));
-        put_byte(i, 0xFE | wide(size));
-        put_memory(i, DIGIT(step_digit(op, value)), base, index, scale, disp);
-        return end_instruction(i);
-    }
     SAY(i, "  %s %s", operations[op].name, size_name(size));
     put_byte(i, immediate_opcode(op, value, size));
     put_memory(i, DIGIT(operations[op].digit), base, index, scale, disp);
@@ -132,23 +119,15 @@ int _gen_ARITHMETIC_gr_i4(inst_attr *ia, int op, int reg, int32_t value, int siz
     Instruction i;
     begin_instruction(i, ia);
     if (size == SZ_WORD) put_byte(i, 0x66);
-    if (is_step(op, value)) {
-        SAY(i, "  %s %s", step_name(op, value), name_by_size(named, size));
-        if (wide(size))
-            put_byte(i, (step_digit(op, value) ? 0x48 : 0x40) + hardware_number(reg)), note_register(ia, reg);
-        else
-            put_byte(i, 0xFE), put_direct(i, DIGIT(step_digit(op, value)), named, true);
+    SAY(i, "  %s %s, ", operations[op].name, name_by_size(named, size));
+    if (reg == EAX && size != SZ_BYTEH && (size == SZ_BYTE || !IS_IMM8(value))) {
+        put_byte(i, (op == gen_test ? 0xA8 : operations[op].digit << 3 | 4) | wide(size));
+        put_immediate(i, value, size);
+        note_register(ia, reg);
     } else {
-        SAY(i, "  %s %s, ", operations[op].name, name_by_size(named, size));
-        if (reg == EAX && size != SZ_BYTEH && (size == SZ_BYTE || !IS_IMM8(value))) {
-            put_byte(i, (op == gen_test ? 0xA8 : operations[op].digit << 3 | 4) | wide(size));
-            put_immediate(i, value, size);
-            note_register(ia, reg);
-        } else {
-            put_byte(i, immediate_opcode(op, value, size));
-            put_direct(i, DIGIT(operations[op].digit), named, !wide(size));
-            put_immediate(i, value, immediate_size(op, value, size));
-        }
+        put_byte(i, immediate_opcode(op, value, size));
+        put_direct(i, DIGIT(operations[op].digit), named, !wide(size));
+        put_immediate(i, value, immediate_size(op, value, size));
     }
     const int length = end_instruction(i);
 
