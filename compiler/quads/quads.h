@@ -7,6 +7,7 @@
 //   range_tests.cpp      one comparison for both ends of a range
 //   common/              what has been computed and still holds is not computed again
 //   versions/            loops whose indexes are tested once, before they begin
+//   elements.h           which stores may change an element
 //   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes

@@ -15,6 +15,7 @@
 
 #include "ir/effects.h"
 #include "ir/local_set.h"
+#include "quads/elements.h"
 #include "quads/passes.h"
 
 // A bit for each expression of the run, from the lowest.
@@ -97,6 +98,7 @@ struct Commoning {
     const int32_t *order;     // of the blocks
     int first_slot, n_slots;  // locals that were slots of the operand stack
     uint8_t *crosses;         // by slot: some block reads what another one left there
+    ArrayOrigins origins;
 
     exprtable_entry *exprtable;
     int n_entries, max_entries;

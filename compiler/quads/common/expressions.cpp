@@ -43,14 +43,7 @@ Opcode load_of(const cattr *store, QuadType type) {
     return type_opcodes[type].element_load;
 }
 
-bool is_element_store(const cattr *c) {
-    return opc_within(c, OPC_IASTORE, OPC_IASTORE) || does(c, P_INDEXES);
-}
-
-// An int array is never one of smaller elements; these are not told apart.
-bool may_be_same_array(int a, int b) { return (a == IALOAD_OP_I) == (b == IALOAD_OP_I); }
-
-bool load_changes(const cattr *c, int changed, const exprtable_entry &load) {
+bool load_changes(const Commoning &g, const cattr *c, int changed, const exprtable_entry &load) {
     const uint32_t reads = opcode_table[load.opc].properties;
     const int read = (reads & P_READS_FIELDS ? MEMORY_FIELDS : 0) |
                      (reads & P_READS_STATICS ? MEMORY_STATICS : 0) |
@@ -58,14 +51,13 @@ bool load_changes(const cattr *c, int changed, const exprtable_entry &load) {
     if (!(read & changed)) return false;
     if (changed == MEMORY_ALL) return true;
     if (Is_putfield_cattr(c) || Is_putstatic_cattr(c)) return load.member == c->resolved;
-    if (!is_element_store(c) || !Get_UD_MULTIPLEOPRND(c)) return true;
-    const qoperand *value = c->quadruple.source.list->next->next;
-    if (!value || load_of(c, Get_type_dunit(&value->source)) != load.opc) return !value;
-    return load.opc != OPC_IALOAD || may_be_same_array(Get_TYPE(c), load.subop);
+    const int array = load.src[0].kind == Value::LOCAL ? load.src[0].number : -1;
+    return changes_element(c, {load.opc, load.subop, array}, g.origins);
 }
 
 bool is_changed(const Commoning &g, const cattr *c, int changed, const exprtable_entry &entry) {
-    return load_changes(c, changed, entry) || std::any_of(entry.src, entry.src + 2, [&](const Value &value) {
+    return load_changes(g, c, changed, entry) ||
+           std::any_of(entry.src, entry.src + 2, [&](const Value &value) {
                return value.kind == Value::EXPRESSION && is_changed(g, c, changed, g.exprtable[value.number]);
            });
 }

@@ -39,6 +39,7 @@ int decide(const Demand &d) {
 // Adds a demand, or makes one that exists harder. False: it can't be met, or there are too many.
 bool demand(Demands &demands, const Demand &wanted) {
     if (const int decided = decide(wanted)) return decided > 0;
+    if (!use_steady(demands, wanted.base.local) || !use_steady(demands, wanted.length.local)) return false;
     for (Demand *d = demands.list; d != demands.list + demands.n; ++d) {
         if (d->kind != wanted.kind || !(d->base == wanted.base) || !(d->length == wanted.length)) continue;
         d->offset = wanted.kind == Demand::NOT_NEGATIVE ? std::min(d->offset, wanted.offset)
@@ -270,6 +271,18 @@ void TestWriter::add_to(int local, int added, int times) {
     set_unit(dest_cattr(sum)->u, MC_LOCAL, QTYPE_INT, local);
 }
 
+void TestWriter::load(int steady) {
+    const SteadyLoad &from = round.steady[steady];
+    const int start =
+        local_of(from.index.local == NO_LOCAL ? from.index : RoundValue{RoundValue::SUM, from.index.local});
+    const int index = from.index.local == NO_LOCAL ? start : add(start, from.index.low);
+    cattr *c = make(Get_OPC(from.model));
+    Set_TYPE(c, Get_TYPE(from.model));
+    read(c, src1_cattr(c), from.array.local, QTYPE_OBJECT);
+    read(c, src2_cattr(c), index);
+    set_unit(dest_cattr(c)->u, MC_LOCAL, Get_type_dunit(dest_cattr(from.model)), round.first_steady + steady);
+}
+
 void TestWriter::test(int local, int failing, int64_t limit) {
     cattr *branch = make(OPC_ICMP2);
     read(branch, src1_cattr(branch), local);
@@ -294,7 +307,13 @@ static void test_below(TestWriter &w, const Demand &d) {
 
 int write_tests(const Round &round, const Demands &demands, int otherwise) {
     TestWriter w{round, otherwise, round.level->bwd_entry};
+    int n_loaded = 0;
+    const auto load_steady = [&](int n_tested) {
+        while (n_loaded < demands.n_steady && demands.steady[n_loaded].after <= n_tested)
+            w.load(demands.steady[n_loaded++].load);
+    };
     for (int i = 0; i < demands.n; ++i) {
+        load_steady(i);
         const Demand &d = demands.list[i];
         if (follows_from_others(demands, d)) continue;
         if (d.kind == Demand::NOT_NEGATIVE)
@@ -304,8 +323,10 @@ int write_tests(const Round &round, const Demands &demands, int otherwise) {
         else
             test_below(w, d);
     }
+    load_steady(demands.n);
     for (int i = 0; i < demands.n_spans; ++i) test_span(w, demands.spans[i]);
     if (demands.n_sums > 0) write_sums(w, demands);
+    if (w.n > 0) w.end_block();
     for (int bb = w.first; bb < nbb_minfo(round.minfo) - 2; ++bb)
         a_bb_minfo(round.minfo, bb)->fwd_entry[0] = bb + 1;
     return w.first;

@@ -103,25 +103,27 @@ RoundValue range_of(const RoundValue *values, const cattr *c) {
     return UNKNOWN;
 }
 
-RoundValue result_of(const RoundValue *values, const cattr *c, const uint8_t *changed) {
+RoundValue result_of(Round &round, const RoundValue *values, const cattr *c) {
     const auto source = [&](const dunit *operand) { return value_of(values, c, operand); };
     if (does(c, P_COPIES | P_MAKES_CONSTANT) && Get_UD_SINGLEOPRND(c)) return source(src1_cattr(c));
     if (Get_OPC(c) == OPC_ARRAYLENGTH) {
         const RoundValue array = source(src1_cattr(c));
-        const bool stays = array.kind == RoundValue::SUM && array.local >= 0 && !changed[array.local];
+        const bool stays = array.kind == RoundValue::SUM && array.local >= 0 && !round.changed[array.local];
         return stays ? RoundValue{RoundValue::LENGTH, array.local} : UNKNOWN;
     }
+    if (Get_OPC(c) == OPC_AALOAD || (Get_OPC(c) == OPC_IALOAD && Get_TYPE(c) == IALOAD_OP_I))
+        return steady_value(round, c, source(src1_cattr(c)), source(src2_cattr(c)));
     if (Get_OPC(c) != OPC_IOP2 || (Get_SUBOP(c) != OP_ADD && Get_SUBOP(c) != OP_SUB))
         return range_of(values, c);
     return add_values(source(src1_cattr(c)), source(src2_cattr(c)), Get_SUBOP(c) == OP_ADD ? 1 : -1);
 }
 
-void follow(RoundValue *values, const cattr *c, const uint8_t *changed) {
+void follow(Round &round, RoundValue *values, const cattr *c) {
     const LocalWords written = words_of(dest_cattr(c));
     if (written.n == 0) return;
     const QuadType type = Get_type_dunit(dest_cattr(c));
     const RoundValue result =
-        type == QTYPE_INT || type == QTYPE_OBJECT ? result_of(values, c, changed) : UNKNOWN;
+        type == QTYPE_INT || type == QTYPE_OBJECT ? result_of(round, values, c) : UNKNOWN;
     std::fill(values + written.first, values + written.end(), UNKNOWN);
     values[written.first] = result;
 }
@@ -184,7 +186,7 @@ void find_start(Round &round) {
         to = from->bb_id;
     }
     while (n > 0)
-        for (const cattr *c : operations(chain[--n])) follow(round.start, c, round.changed);
+        for (const cattr *c : operations(chain[--n])) follow(round, round.start, c);
 }
 
 // ================ In the loop
@@ -257,7 +259,7 @@ void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
         if (Get_OPC(c) == OPC_SIZECHECK)
             round.checks[round.n_checks++] = {c, bb, value_of(values, c, src1_cattr(c)),
                                               value_of(values, c, src2_cattr(c)), false};
-        follow(values, c, round.changed);
+        follow(round, values, c);
     }
     note_throwing_branch(round, bb, values);
     note_exit_test(round, bb, values);
@@ -274,7 +276,7 @@ bool follow_round(Round &round, const int32_t *place, const int32_t *ways_in) {
     std::copy_n(ways_in, nbb_minfo(minfo), ways_left);
     std::copy_n(round.begin, n_locals, values + place[entry] * n_locals);
     std::fill_n(round.end, n_locals, RoundValue{});
-    round.n_checks = round.n_tests = 0;
+    round.n_checks = round.n_tests = round.n_steady = 0;
     int n_work = 0, n_followed = 0;
     work[n_work++] = entry;
     while (n_work > 0) {
@@ -332,7 +334,7 @@ bool analyse_round(Round &round) {
     const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals;
     if (n_blocks * n_locals > MOST_VALUES) return false;
     round.holds = wmem_new<uint8_t>(pool, nbb_minfo(minfo));
-    round.changed = wmem_new<uint8_t>(pool, n_locals + 1);
+    round.changed = wmem_new<uint8_t>(pool, n_locals + MOST_STEADY);
     auto *ways_in = wmem_new<int32_t>(pool, nbb_minfo(minfo));  // not followed yet
     auto *place = wmem_new<int32_t>(pool, nbb_minfo(minfo));
     int n_operations = 0;
@@ -349,15 +351,16 @@ bool analyse_round(Round &round) {
     }
     round.checks = wmem_new<SizeCheck>(pool, n_operations + 1);
     round.tests = wmem_new<ExitTest>(pool, 2 * n_blocks);
-    round.start = wmem_new<RoundValue>(pool, n_locals + 1);
-    round.end = wmem_new<RoundValue>(pool, n_locals + 1);
+    round.start = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
+    round.end = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
     find_start(round);
+    find_steady_loads(round);
 
     round.begin = wmem_new<RoundValue>(pool, n_locals + 1);
     for (int i = 0; i < n_locals; ++i) round.begin[i] = sum(i, 0, 0);
     if (!follow_round(round, place, ways_in)) return false;
     if (find_followers(round)) follow_round(round, place, ways_in);
-    for (int i = 0; i < n_locals; ++i)
+    for (int i = 0; i < n_locals + MOST_STEADY; ++i)
         if (!round.start[i].is_constant()) round.start[i] = UNKNOWN;
     return true;
 }

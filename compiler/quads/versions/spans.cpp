@@ -44,6 +44,11 @@ int find_pace(const Round &round, int local, int step) {
 }
 
 bool add_span(Demands &demands, const Span &wanted) {
+    for (const RoundValue *value : {&wanted.first, &wanted.length, &wanted.limit}) {
+        if (!use_steady(demands, value->local)) return false;
+        for (int16_t term : value->terms)
+            if (term && !use_steady(demands, std::abs(term) - 1)) return false;
+    }
     for (Span *span = demands.spans; span != demands.spans + demands.n_spans; ++span) {
         Span same = wanted;
         same.first.low = span->first.low;

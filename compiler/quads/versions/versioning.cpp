@@ -94,6 +94,12 @@ void print_analysis(const Round &round, const Demands &demands) {
         if (d.kind == Demand::BELOW_LENGTH) print_file(il, "< "), print_value(il, d.length);
         print_file(il, "\n");
     }
+    for (int i = 0; i < demands.n_steady; ++i) {
+        const int load = demands.steady[i].load;
+        print_file(il, "  loads L%d: element ", round.first_steady + load);
+        print_value(il, round.steady[load].index);
+        print_file(il, " of %d\n", round.steady[load].array.local);
+    }
     for (int i = 0; i < demands.n_spans; ++i) {
         const Span &span = demands.spans[i];
         print_file(il, "  asks for room from ");
@@ -116,6 +122,7 @@ void make_versions(const Round &round, const Demands &demands) {
             if (check->is_proved) drop_check(minfo, *check);
     };
     if (demands.is_empty()) return drop_checks();  // they hold always
+    if (demands.n_steady > 0) minfo->nlocals += round.n_steady;
     const int copies = copy_as_rare_path(minfo, level);
     const int otherwise =
         copies +
@@ -126,6 +133,7 @@ void make_versions(const Round &round, const Demands &demands) {
             redirect_edges(a_bb_minfo(minfo, i), entry, tests);
     add_cins_list(minfo, top_lattr(level), tests, nbb_minfo(minfo) - 2, 1);
     drop_checks();
+    read_steady_locals(round, demands);
 }
 
 }  // namespace
@@ -169,11 +177,11 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         round.dominated = &dominated;
         print_title(minfo, "Init of");
         if (!analyse_round(round) || is_short(round)) continue;
-        Demands demands;
+        Demands demands{&round};
         const int n_proved = prove_checks(round, demands);
         Fill fill = find_fill(round);
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
-        if (n_proved > 0) find_sums(round, demands);
+        if (n_proved > 0) find_sums(round, demands), keep_steady_loads(round, demands);
         print_analysis(round, demands);
         if (n_proved == 0) continue;
         make_versions(round, demands);

@@ -11,10 +11,13 @@
 //   spans.cpp        ... for an index made of several locals
 //   fills.cpp        fast copies that fill an array become one operation
 //   final_values.cpp what they only count is computed before them
+//   steady.cpp       elements that stay the same are loaded before them
 //
 // A check goes when the tests have proved the very comparison that it makes, for all rounds. An array counts
 // only as long as a local holds it that the loop leaves alone, so no other thread can exchange it.
 #pragma once
+
+#include <algorithm>
 
 #include "quads/passes.h"
 #include "stack/stack.h"
@@ -66,6 +69,17 @@ struct ExitTest {
     bool throws;
 };
 
+// An element that is the same in all rounds, and an operation that reads it: `load` is its place, or -1.
+struct SteadyLoad {
+    const cattr *model;
+    RoundValue array, index;
+};
+struct SteadyRead {
+    cattr *operation;
+    int load;
+};
+constexpr int MOST_STEADY = 8;
+
 struct Round {
     methodinformation *minfo;
     const loopattribute *level;
@@ -79,6 +93,10 @@ struct Round {
     int n_checks;
     ExitTest *tests;
     int n_tests;
+    SteadyLoad *steady;  // the i-th is at hand in local `first_steady` + i, if the tests load it
+    int n_steady, first_steady;
+    SteadyRead *reads;
+    int n_reads;
 
     bool is_invariant(const RoundValue &value) const {
         if (value.kind == RoundValue::LENGTH) return true;
@@ -128,13 +146,21 @@ struct Sum {
 
 constexpr int MOST_DEMANDS = 16, MOST_SPANS = 4, MOST_SUMS = 2;
 struct Demands {
+    const Round *round;
     int n = 0;
     Demand list[MOST_DEMANDS];
     int n_spans = 0;
     Span spans[MOST_SPANS];
     int n_sums = 0;
     Sum sums[MOST_SUMS];  // not asked for, but done where there are tests anyway
-    bool is_empty() const { return n + n_spans == 0; }
+    int n_steady = 0;
+    struct {
+        int load, after;  // as many demands make it safe; others may need its value
+    } steady[MOST_STEADY];
+    bool loads(int load) const {
+        return std::any_of(steady, steady + n_steady, [load](const auto &s) { return s.load == load; });
+    }
+    bool is_empty() const { return n + n_spans + n_steady == 0; }
 };
 
 // Something that is known when the loop begins.
@@ -167,6 +193,14 @@ struct Fill {
 Fill find_fill(const Round &round);
 void write_fill(const Round &round, const Fill &fill);
 
+// ---- steady.cpp
+void find_steady_loads(Round &round);
+// What the load gives; UNKNOWN: not the same in all rounds.
+RoundValue steady_value(Round &round, const cattr *c, const RoundValue &array, const RoundValue &index);
+bool use_steady(Demands &demands, int local);  // if it is one: it must be loaded
+void keep_steady_loads(const Round &round, Demands &demands);
+void read_steady_locals(const Round &round, const Demands &demands);
+
 // ---- spans.cpp
 bool demand_span(const Round &round, const SizeCheck &check, Demands &demands);
 
@@ -175,8 +209,8 @@ struct TestWriter {
     const Round &round;
     int otherwise;  // where a test leads that fails
     const bbattribute *like;
-    int first = 0;        // the first block
-    cattr *code[8] = {};  // of the next block
+    int first = 0;                          // the first block
+    cattr *code[8 + 3 * MOST_STEADY] = {};  // of the next block
     int n = 0;
     RoundValue loaded[2 * (MOST_DEMANDS + MOST_SPANS)] = {};  // lengths
     int locals[2 * (MOST_DEMANDS + MOST_SPANS)] = {};         // ... and where they are
@@ -188,6 +222,7 @@ struct TestWriter {
     int add(int a, int b, SubOp operation);
     int add(int a, int64_t constant);
     void add_to(int local, int added, int times);
+    void load(int steady);
     void test(int local, int failing, int64_t limit);
     void compare(int a, int failing, int b);
     void end_block();  // without a test
