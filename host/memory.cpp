@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 
 #include "host/classes.h"
 #include "host/threads.h"
@@ -55,9 +56,13 @@ char *from_heap(uint32_t size) {
     return heap_start + used;
 }
 
+// Of an object with so many bytes behind its header.
+int64_t room_for(int64_t size) { return (OBJECT_HEADER + size + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT; }
+
 char *allocate(int64_t size, ExecEnv *ee) {
-    if (size > heap_size) return nullptr;
-    uint32_t bytes = (size + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
+    const int64_t room = room_for(size);
+    if (room > heap_size) return nullptr;
+    const uint32_t bytes = room;
     if (bytes > ee->cache_room) {
         if (bytes >= LARGE_OBJECT) return from_heap(bytes);
         char *piece = from_heap(PIECE);
@@ -83,7 +88,7 @@ Object *out_of_memory(ExecEnv *ee) {
 }
 
 Object *make_array(int type, int64_t bytes, int count, ExecEnv *ee) {
-    auto *array = reinterpret_cast<Object *>(allocate(OBJECT_HEADER + bytes, ee));
+    auto *array = reinterpret_cast<Object *>(allocate(bytes, ee));
     if (!array) return out_of_memory(ee);
     array->length = count;
     array->lock = array_low_byte(type);
@@ -108,7 +113,7 @@ bool start_heap() {
 }
 
 Object *new_object(ClassClass *cb, ExecEnv *ee) {
-    auto *o = reinterpret_cast<Object *>(allocate(OBJECT_HEADER + cb->instance_size, ee));
+    auto *o = reinterpret_cast<Object *>(allocate(cb->instance_size, ee));
     if (!o) return out_of_memory(ee);
     o->methods = cb->cbMethodTable;
     return o;
@@ -116,6 +121,22 @@ Object *new_object(ClassClass *cb, ExecEnv *ee) {
 
 Object *new_array(int type, int count, ExecEnv *ee) {
     return make_array(type, int64_t{count} * element_size(type), count, ee);
+}
+
+Object *enlarge_array(Object *array, int least, ExecEnv *ee) {
+    const int64_t length = array->length, size = element_size(array_type(array));
+    const int64_t longer = std::max<int64_t>(least, length + length / 4 + 16);
+    const int64_t taken = room_for(length * size), more = room_for(longer * size) - taken;
+    if (reinterpret_cast<char *>(array) + taken == ee->cache_next && more <= ee->cache_room) {
+        ee->cache_next += more;
+        ee->cache_room -= more;
+        array->length = longer;
+        return array;
+    }
+    const int64_t doubled = std::clamp<int64_t>(2 * length, least, INT32_MAX);
+    Object *copy = new_array(array_type(array), doubled, ee);
+    if (copy) std::memcpy(elements<char>(copy), elements<char>(array), length * size);
+    return copy;
 }
 
 Object *new_reference_array(ClassClass *element, int count, ExecEnv *ee) {

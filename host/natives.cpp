@@ -100,9 +100,10 @@ void is_instance(NativeCall &c) {
     c.result->i = c.ref(0) && is_kind_of(class_of_object(c.ref(0)), self_class(c));
 }
 
-// ---- java/lang/String
+// ---- java/lang/String, java/lang/StringBuffer
 
 void intern(NativeCall &c) { c.result->ref = intern_string(c.self, c.ee); }
+void enlarge(NativeCall &c) { c.result->ref = enlarge_array(c.ref(0), c.i(1), c.ee); }
 
 // ---- java/lang/System
 
@@ -203,6 +204,7 @@ const NativeEntry language_natives[] = {
     {"java/lang/Class.isInterface()Z", class_is_interface},
     {"java/lang/Class.isInstance(Ljava/lang/Object;)Z", is_instance},
     {"java/lang/String.intern()Ljava/lang/String;", intern},
+    {"java/lang/StringBuffer.enlarge([CI)[C", enlarge},
     {"java/lang/System.arraycopy(Ljava/lang/Object;ILjava/lang/Object;II)V", arraycopy},
     {"java/lang/System.currentTimeMillis()J", current_time_millis},
     {"java/lang/System.identityHashCode(Ljava/lang/Object;)I", identity_hash_code},

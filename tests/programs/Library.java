@@ -48,6 +48,27 @@ public class Library {
         Check.equal("a string keeps its text", before, "x1232.5nullbc");
         b.setLength(14);
         Check.equal("filled up", b.charAt(13), 0);
+
+        // Strings share a buffer's characters: each change in turn, between two of them.
+        String expected = "";
+        for (int i = 0; i < 300; i++) {
+            String whole = b.toString();
+            b.append((char) ('a' + i % 26));
+            String longer = b.toString();
+            switch (i % 9) {
+                case 0: b.setCharAt(b.length() / 2, '#'); break;
+                case 1: b.insert(i % b.length(), "<->"); break;
+                case 2: b.reverse(); break;
+                case 3: b.setLength(b.length() - 1); b.append('!'); break;
+                case 4: b.setLength(whole.length() / 2); b.append(whole); break;
+                case 5: b.append(longer.substring(1, 3)).append(i); break;
+                case 6: b.setCharAt(b.length() - 1, '$'); break;
+                case 7: if (b.length() > 200) b.setLength(0); b.append(new char[i]); b.setLength(b.length() - i); break;
+                default: new StringBuffer(longer).append("other").setCharAt(0, '?');
+            }
+            if (i > 0) Check.that("shared text " + i, whole.equals(expected) && longer.equals(expected + (char) ('a' + i % 26)));
+            expected = new String(b.toString().toCharArray());
+        }
     }
 
     private static void numbers() {

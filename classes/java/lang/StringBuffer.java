@@ -7,38 +7,58 @@ package java.lang;
 public final class StringBuffer {
     private char[] value;
     private int count;
+    private int shared;    // so many characters at the beginning belong to strings, too, and stay as they are
+    private int capacity;  // that callers know: the array takes memory as it is needed
 
     public StringBuffer() { this(16); }
 
-    public StringBuffer(int capacity) { value = new char[capacity]; }
+    public StringBuffer(int capacity) {
+        value = new char[capacity];
+        this.capacity = capacity;
+    }
 
     public StringBuffer(String s) {
         count = s.length();
-        value = new char[count + 16];
+        value = new char[capacity = count + 16];
         s.copyTo(value, 0);
     }
 
     public synchronized int length() { return count; }
 
-    public synchronized int capacity() { return value.length; }
+    public synchronized int capacity() { return capacity; }
 
     public synchronized void ensureCapacity(int least) {
-        if (least > value.length) grow(least);
+        if (least > capacity) grow(least);
     }
 
     /** What adds characters asks for itself whether there is room, and holds the monitor. */
     private void grow(int least) {
-        char[] larger = new char[Math.max(least, 2 * value.length + 2)];
-        System.arraycopy(value, 0, larger, 0, count);
-        value = larger;
+        if (least > capacity) capacity = Math.max(least, 2 * capacity + 2);
+        value = enlarge(value, least);
+    }
+
+    /** The array with room for so many characters, or a longer one that begins with its characters. */
+    private static native char[] enlarge(char[] chars, int least);
+
+    /** Before characters from `index` on change: strings keep the array, and this buffer takes a new one. */
+    private void own(int index) {
+        if (index >= shared) return;
+        char[] chars = new char[count + 16];
+        System.arraycopy(value, 0, chars, 0, count);
+        value = chars;
+        shared = 0;
     }
 
     /** Cuts off, or appends characters of code 0. */
     public synchronized void setLength(int length) {
         if (length < 0) throw new StringIndexOutOfBoundsException(length);
-        ensureCapacity(length);
+        if (length < count) {
+            count = length;
+            own(length);
+            return;
+        }
+        if (length > value.length) grow(length);
         while (count < length) value[count++] = 0;
-        count = length;
     }
 
     private void check(int index) {
@@ -52,6 +72,7 @@ public final class StringBuffer {
 
     public synchronized void setCharAt(int index, char c) {
         check(index);
+        own(index);
         value[index] = c;
     }
 
@@ -103,6 +124,7 @@ public final class StringBuffer {
         if (index < 0 || index > count) throw new StringIndexOutOfBoundsException(index);
         if (s == null) s = "null";
         int length = s.length();
+        own(index);
         if (length > value.length - count) grow(count + length);
         System.arraycopy(value, index, value, index + length, count - index);
         s.copyTo(value, index);
@@ -120,6 +142,7 @@ public final class StringBuffer {
     public StringBuffer insert(int index, double d) { return insert(index, String.valueOf(d)); }
 
     public synchronized StringBuffer reverse() {
+        own(0);
         for (int i = 0, k = count - 1; i < k; i++, k--) {
             char c = value[i];
             value[i] = value[k];
@@ -129,8 +152,7 @@ public final class StringBuffer {
     }
 
     public synchronized String toString() {
-        char[] chars = new char[count];
-        System.arraycopy(value, 0, chars, 0, count);
-        return new String(0, count, chars);
+        shared = Math.max(shared, count);
+        return new String(0, count, value);
     }
 }
