@@ -149,9 +149,9 @@ void add_string_constant(context &x) {
 void add_new(context &x) {
     const int index = x.c->index;
     x.line.add("%-10s", x.name);
-    jit_assert(cp_tag(x.cp, index) == CONSTANT_Class);
-    if (cp_resolved(x.cp, index)) {
-        const ClassClass *cb = x.cp[index].clazz;
+    jit_assert(index == 0 || cp_tag(x.cp, index) == CONSTANT_Class);
+    if (index == 0 || cp_resolved(x.cp, index)) {
+        const auto *cb = index ? x.cp[index].clazz : static_cast<const ClassClass *>(x.c->resolved);
         x.line.add("    %c {%s}: 0x%08x", Is_UnResolve(x.c) ? '#' : ' ', cb->name, cb->access);
     } else {
         x.line.add("    # {%s}", class_name(x.cp, index));

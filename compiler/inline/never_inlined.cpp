@@ -53,7 +53,6 @@ static constexpr Excluded never_inlined[] = {
     {"java/net/Socket", "getOutputStream", "()Ljava/io/OutputStream;"},
     {"java/net/Socket", "setTcpNoDelay", "(Z)V"},
     {"java/util/Data", "toString", "()Ljava/lang/String;"},
-    {"java/util/Hashtable", "get", "(Ljava/lang/Object;)Ljava/lang/Object;"},
     {"java/util/Hashtable", "keys", "()Ljava/util/Enumeration;"},
     {"java/util/Hashtable", "remove", "(Ljava/lang/Object;)Ljava/lang/Object;"},
     {"java/util/Hashtable", "put", "(Ljava/lang/Object;Ljava/lang/Object;)Ljava/lang/Object;"},

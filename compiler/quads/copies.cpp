@@ -162,7 +162,6 @@ struct Pass {
     int n_blocks;
     int32_t *blocks;   // their order
     uint8_t *decided;  // by block: 1 + the successor that remains
-    bool any_decided;
 
     // Copies that reach the ends of the blocks that made them.
     Copy *at_ends;
@@ -226,7 +225,6 @@ void fold(Pass &p, bbattribute *bb, cattr *c) {
     p.dfq->flags |= DFQ_DEAD_STORES;
     if (result == FOLD_DONE) return;
     p.decided[bb->bb_id] = result == FOLD_JUMPS ? 2 : 1;
-    p.any_decided = true;
 }
 
 // An array whose length is known is not null either.
@@ -408,16 +406,16 @@ bool find_what_arrives(Pass &p) {
     });
 }
 
-void follow_decisions(Pass &p) {
-    if (!p.any_decided) return;
-    for (int i = 0; i < nbb_minfo(p.minfo); ++i)
-        if (p.decided[i]) keep_edge(p.minfo, a_bb_minfo(p.minfo, i), p.decided[i] - 1);
-    put_blocks_in_order(p.minfo);
-    p.dfq->ndfs = 0;
-    p.dfq->dfs_list = nullptr;
-}
-
 }  // namespace
+
+void follow_decisions(methodinformation *minfo, dfq_attr *dfq, const uint8_t *decided) {
+    if (std::all_of(decided, decided + nbb_minfo(minfo), [](uint8_t way) { return way == 0; })) return;
+    for (int i = 0; i < nbb_minfo(minfo); ++i)
+        if (decided[i]) keep_edge(minfo, a_bb_minfo(minfo, i), decided[i] - 1);
+    put_blocks_in_order(minfo);
+    dfq->ndfs = 0;
+    dfq->dfs_list = nullptr;
+}
 
 int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
     switches();
@@ -441,6 +439,6 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
         p.first = false;
         walk(p);
     }
-    follow_decisions(p);
+    follow_decisions(minfo, dfq, p.decided);
     return 0;
 }

@@ -58,6 +58,11 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     dfq->flags |= DFQ_FIRST_ROUNDS | DFQ_NULLCHECKS;
     if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
     if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
+    if (step(m, "local objects", keep_local_objects(m, dfq)) == 1) return 17;
+    if (dfq->flags & DFQ_LOCAL_OBJECTS) {
+        if (step(m, "copies", dataflow_Q_copypropa(m, dfq, false)) == 1) return 17;
+        if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 17;
+    }
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
     step(m, "rare calls", leave_loops_for_calls(m, dfq));

@@ -11,6 +11,7 @@
 //   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes
+//   local_objects.cpp    objects that nobody else sees become locals
 //   local_copies.cpp     takes away the copies that a block makes for itself
 //   throw_paths.cpp      blocks that cannot but throw, or call
 //   dataflow.h           solvers of dataflow problems, for passes on both forms
@@ -117,10 +118,11 @@ struct dfq_attr {
 
 enum DfqFlags : uint32_t {
     DFQ_FIRST_ROUNDS = 0x0004,
-    DFQ_CFG_CHANGED = 0x0040,  // the driver rebuilds the depth-first list
-    DFQ_COMMONED = 0x1000,     // copy propagation must run again
-    DFQ_DEAD_STORES = 0x2000,  // dead stores must be removed again
-    DFQ_NULLCHECKS = 0x4000,   // null checks are worth a pass
+    DFQ_CFG_CHANGED = 0x0040,    // the driver rebuilds the depth-first list
+    DFQ_COMMONED = 0x1000,       // copy propagation must run again
+    DFQ_DEAD_STORES = 0x2000,    // dead stores must be removed again
+    DFQ_NULLCHECKS = 0x4000,     // null checks are worth a pass
+    DFQ_LOCAL_OBJECTS = 0x8000,  // objects became locals
 };
 
 // Makes operations of what operations do silently. Needs the stack tops of the operand-stack simulation.

@@ -27,6 +27,7 @@ FEATURES = {
     "exceptions": "try, catch and finally; indexes, divisors and references that may be wrong",
     "allocation": "new arrays and objects",
     "types": "instanceof and casts of references",
+    "owned": "objects that a method makes for itself, and mostly keeps",
     "monitors": "synchronized blocks and methods",
     "strings": "constants and concatenations",
 }
@@ -34,7 +35,8 @@ LEVELS = {
     "ends": {"longs", "arrays", "ends"},
     "sums": {"arrays", "ends", "sums"},
     "ints": {"longs", "arrays", "fields", "switches", "calls", "recursion", "objects", "classes", "casts"},
-    "all": set(FEATURES) - {"sums"},
+    "owned": {"longs", "floats", "fields", "objects", "allocation", "types", "exceptions", "owned"},
+    "all": set(FEATURES) - {"sums", "owned"},
 }
 
 
@@ -165,6 +167,7 @@ class Writer:
                 (2, "fields", lambda: self.field(type)),
                 (2, "arrays", lambda: self.element(type, 0)),
                 (1, "objects", lambda: self.member(type, 0)),
+                (6, "owned", lambda: self.member(type, 0)),
             ]
         )
 
@@ -532,6 +535,7 @@ class Writer:
                 (6, None, lambda: self.branch(depth - 1)),
                 (2, "switches", lambda: self.switch(depth - 1)),
                 (1, "exceptions", lambda: self.attempt(depth - 1)),
+                (12, "owned", lambda: self.owner(depth - 1)),
                 (
                     1,
                     "monitors",
@@ -592,6 +596,7 @@ class Writer:
                 (2, "fields", lambda: self.field(type)),
                 (3, "arrays", lambda: self.element(type, 1)),
                 (1, "objects", lambda: self.member(type, 1)),
+                (6, "owned", lambda: self.member(type, 0)),
             ]
         )
         if target.text().endswith(".own"):
@@ -647,6 +652,16 @@ class Writer:
         self.repeats = repeats
         self.counters.pop()
         return Node("S", *parts)
+
+    def owner(self, depth):
+        """Most of what the block does to objects it does to its own."""
+        self.loops += 1
+        name, others = f"o{self.loops}", self.variables["O"]
+        made = Node("O", "new ", self.random.choice(["Thing(", "Special("]), self.expression("I", 1), ")")
+        self.variables["O"] = [*others, *[name] * 3 * len(others)]
+        block = self.block(depth)
+        self.variables["O"] = others
+        return Node("S", f"{{\nThing {name} = ", made, ";\n", block, "}\n")
 
     def walk(self, depth):
         """Goes over an array, and often one element too far. What the loop writes until then counts, too."""

@@ -3,6 +3,7 @@ package java.util;
 public class Hashtable extends Dictionary implements Cloneable {
     private HashtableEntry[] table;
     private int count;
+    private static final Object UNDECIDED = new Object();
     private final float loadFactor;
 
     public Hashtable() { this(101); }
@@ -42,12 +43,33 @@ public class Hashtable extends Dictionary implements Cloneable {
         return false;
     }
 
-    public synchronized Object get(Object key) {
+    /** Short, for callers to take in: then nobody needs the Integer that many make for this call alone. */
+    public Object get(Object key) {
+        if (key instanceof Integer) {
+            Object value = valueOf(((Integer) key).intValue());
+            if (value != UNDECIDED) return value;
+        }
+        return valueOf(key);
+    }
+
+    private synchronized Object valueOf(Object key) {
         int hash = key.hashCode();
         HashtableEntry[] table = this.table;  // as find does: what everybody calls shall call little
         HashtableEntry entry = table[(hash & 0x7FFFFFFF) % table.length];
         for (; entry != null; entry = entry.next) {
             if (entry.hash == hash && entry.key.equals(key)) return entry.value;
+        }
+        return null;
+    }
+
+    /** Of an Integer; UNDECIDED where a key of another class has to be asked whether it equals that. */
+    private synchronized Object valueOf(int key) {
+        HashtableEntry[] table = this.table;
+        HashtableEntry entry = table[(key & 0x7FFFFFFF) % table.length];
+        for (; entry != null; entry = entry.next) {
+            if (entry.hash != key) continue;
+            if (!(entry.key instanceof Integer)) return UNDECIDED;
+            if (((Integer) entry.key).intValue() == key) return entry.value;
         }
         return null;
     }
