@@ -8,6 +8,7 @@
 #include <string>
 
 #include "host/classes.h"
+#include "host/kernel/kernel.h"
 #include "host/link_vector.h"
 #include "host/threads.h"
 #include "host/traces.h"
@@ -68,28 +69,32 @@ void start_compiler() {
         std::fprintf(stderr, "morav: runs without compiler: it did not start\n");
 }
 
-// Calls a static method of java/lang/Thread that takes an object or nothing.
-bool call_thread_class(const char *name, const char *signature, Object *argument, void *result, ExecEnv *ee) {
-    ClassClass *cb = find_class("java/lang/Thread", ee);
-    if (!cb || !init_class(cb, ee)) return false;
-    methodblock *mb = find_method(cb, name, signature);
-    int word = reinterpret_cast<int>(argument);
-    return call_java(mb, nullptr, &word, result, ee);
+// Initialises a class and calls a static method of it that takes nothing.
+bool call_static(const char *class_name, const char *name, const char *signature, void *result, ExecEnv *ee) {
+    ClassClass *cb = find_class(class_name, ee);
+    return cb && init_class(cb, ee) &&
+           call_java(find_method(cb, name, signature), nullptr, nullptr, result, ee);
+}
+
+// What every program needs, and its own class. 0: an exception is pending.
+methodblock *prepare(ExecEnv *ee) {
+    Object *thread[2];
+    if (!call_static("java/lang/Thread", "attachMain", "()Ljava/lang/Thread;", thread, ee)) return nullptr;
+    ee->thread = thread[0];
+    ClassClass *system = find_class("java/lang/System", ee);
+    return system && init_class(system, ee) ? find_main(options.class_name, ee) : nullptr;
 }
 
 void run_program(ExecEnv *ee) {
     if (!load_base_classes(ee)) exit_machine(UNCAUGHT);
-    if (!options.interpret_only) start_compiler();
-    int status = 0;
-    Object *main_thread[2];
-    if (call_thread_class("attachMain", "()Ljava/lang/Thread;", nullptr, main_thread, ee)) {
-        ee->thread = main_thread[0];
-        if (!run_main(options.class_name, options.argc, options.argv, ee)) status = UNCAUGHT;
-    } else {
-        status = UNCAUGHT;
+    int status = UNCAUGHT;
+    if (methodblock *main = prepare(ee)) {  // without the compiler: each method runs once
+        if (names_class(main->fb.clazz, "java/lang/Thread")) expect_threads();
+        if (!options.interpret_only) start_compiler();
+        if (run_main(main, options.argc, options.argv, ee)) status = 0;
     }
     if (Object *exception = take_exception(ee)) print_uncaught(exception, ee);
-    if (ee->thread) call_thread_class("awaitOthers", "()V", nullptr, nullptr, ee);
+    if (ee->thread && !ee->plain_locks) call_static("java/lang/Thread", "awaitOthers", "()V", nullptr, ee);
     exit_machine(status);
 }
 

@@ -1,59 +1,75 @@
-// Objects and arrays, from one large heap that is never collected.
+// Objects and arrays, from a heap that is never collected.
 //
-// The heap is mapped once and cleared by the system when it is first touched. The system is asked for many
-// pages at a time: page by page a program that makes many small objects would spend most of its time there.
-// Each thread takes small objects from a piece of its own, which is also compiled code's allocation cache.
+// The heap grows in steps, each next to the one before where the address space is free there: emulators of
+// the processor keep a record of every page that is mapped. The system clears it, and is asked for many pages
+// at a time: page by page a program that makes many small objects would spend most of its time there. Each
+// thread takes small objects from a piece of its own, which is also compiled code's allocation cache.
 
 #include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
+#include <mutex>
+#include <utility>
 
 #include "host/classes.h"
+#include "host/kernel/kernel.h"
 #include "host/threads.h"
 
 namespace host {
 namespace {
 
 constexpr uint32_t LARGEST_HEAP = 2560u << 20;  // of 4 GB: stacks, compiled code and libraries need room too
-constexpr uint32_t HEAP_STEP = 128u << 20;
+constexpr uint32_t HEAP_STEP = 16u << 20;
+constexpr uintptr_t HEAP_START = 0x50000000;  // above it there is room for all steps, on most systems
 constexpr uint32_t PIECE = 128 << 10;
-constexpr uint32_t LARGEST_STEP = 1 << 20;    // brought into memory at a time
+constexpr uint32_t LARGEST_SHARE = 1 << 20;   // brought into memory at a time
 constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
 constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself
 
-char *heap_start;
-uint32_t heap_size;
-std::atomic<uint32_t> heap_used;
-std::atomic<uint32_t> heap_present;  // so much of it is in memory
+struct Memory {  // what is free of it
+    char *next, *end;
+    uint32_t room() const { return end - next; }
+    char *take(uint32_t size) { return size > room() ? nullptr : std::exchange(next, next + size); }
+};
+
+std::mutex heap_lock;
+Memory heap, last_reserve;  // guarded by heap_lock, as the next three
+uint32_t unmapped;          // what the heap may still grow by
+char *present;              // up to here it has been brought into memory
+uint32_t share = PIECE;     // so much comes next
 Object *oom_object;
 thread_local bool making_error;
 
+bool map_more(uint32_t size) {
+    size = (size + HEAP_STEP - 1) & -HEAP_STEP;
+    if (size > unmapped) return false;
+    auto *map = static_cast<char *>(map_memory(size, heap.end));
+    if (!map) return false;
+    if (map != heap.end) heap.next = present = map;  // the rest of the step before is lost
+    heap.end = map + size;
+    unmapped -= size;
+    return true;
+}
+
 // Locked pages are in memory, and stay there once they are unlocked. Where the system refuses, they come one
-// by one. Small programs shall not pay for much that they never use: the steps grow with the heap.
-void bring_in(uint32_t end) {
-    uint32_t present = heap_present;
-    while (present < end) {
-        uint32_t step = std::clamp(present, PIECE, LARGEST_STEP);
-        if (end - present > step) step = end - present;
-        step = std::min(step, heap_size - present);
-        if (!heap_present.compare_exchange_weak(present, present + step)) continue;
-        if (step <= LARGEST_STEP && mlock(heap_start + present, step) == 0)
-            munlock(heap_start + present, step);
-        return;
-    }
+// by one. Small programs shall not pay for much that they never use: the shares grow with the heap.
+void bring_in() {
+    if (heap.next <= present) return;
+    const uint32_t size =
+        std::min<uint32_t>(std::max<uint32_t>(share, heap.next - present), heap.end - present);
+    if (size <= LARGEST_SHARE && mlock(present, size) == 0) munlock(present, size);
+    present += size;
+    share = std::min(2 * share, LARGEST_SHARE);
 }
 
 char *from_heap(uint32_t size) {
-    uint32_t limit = heap_size - (making_error ? 0 : LAST_RESERVE);
-    uint32_t used = heap_used;
-    do {
-        if (size > limit || used > limit - size) return nullptr;
-    } while (!heap_used.compare_exchange_weak(used, used + size));
-    bring_in(used + size);
-    return heap_start + used;
+    std::lock_guard guard(heap_lock);
+    if (size > heap.room() && !map_more(size)) return making_error ? last_reserve.take(size) : nullptr;
+    char *memory = heap.take(size);
+    bring_in();
+    return memory;
 }
 
 // Of an object with so many bytes behind its header.
@@ -61,7 +77,7 @@ int64_t room_for(int64_t size) { return (OBJECT_HEADER + size + OBJECT_ALIGNMENT
 
 char *allocate(int64_t size, ExecEnv *ee) {
     const int64_t room = room_for(size);
-    if (room > heap_size) return nullptr;
+    if (room > LARGEST_HEAP) return nullptr;
     const uint32_t bytes = room;
     if (bytes > ee->cache_room) {
         if (bytes >= LARGE_OBJECT) return from_heap(bytes);
@@ -101,15 +117,12 @@ Object *make_array(int type, int64_t bytes, int count, ExecEnv *ee) {
 // end.
 bool start_heap() {
     uint64_t memory = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE);
-    uint32_t largest = std::min<uint64_t>(LARGEST_HEAP, memory / 4 * 3) / HEAP_STEP * HEAP_STEP;
-    for (heap_size = largest; heap_size >= HEAP_STEP; heap_size -= HEAP_STEP) {
-        void *map = mmap(nullptr, heap_size, PROT_READ | PROT_WRITE,
-                         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-        if (map == MAP_FAILED) continue;
-        heap_start = static_cast<char *>(map);
-        return true;
-    }
-    return false;
+    unmapped = std::min<uint64_t>(LARGEST_HEAP, memory / 4 * 3) / HEAP_STEP * HEAP_STEP;
+    heap.next = heap.end = reinterpret_cast<char *>(HEAP_START);
+    if (!map_more(HEAP_STEP)) return false;
+    last_reserve = {heap.next, heap.next + LAST_RESERVE};
+    heap.next = present = last_reserve.end;
+    return true;
 }
 
 Object *new_object(ClassClass *cb, ExecEnv *ee) {
@@ -163,6 +176,9 @@ Object *new_multi_array(ClassClass *array, int dimensions, const int *sizes, int
 void set_oom_object(Object *exception) { oom_object = exception; }
 Object *oom_error() { return oom_object; }
 
-int64_t heap_free() { return heap_size - heap_used; }
+int64_t heap_free() {
+    std::lock_guard guard(heap_lock);
+    return int64_t{unmapped} + heap.room() + last_reserve.room();
+}
 
 }  // namespace host

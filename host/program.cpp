@@ -20,20 +20,21 @@ Object *make_arguments(int argc, char **argv, ExecEnv *ee) {
 
 }  // namespace
 
-bool run_main(const char *class_name, int argc, char **argv, ExecEnv *ee) {
+methodblock *find_main(const char *class_name, ExecEnv *ee) {
     std::string name = class_name;
     for (char &c : name) {
         if (c == '.') c = '/';
     }
     ClassClass *cb = find_class(name.c_str(), ee);
-    if (!cb) return false;
+    if (!cb) return nullptr;
     methodblock *main = find_method(cb, "main", "([Ljava/lang/String;)V");
-    if (!main || !is_static(main) || !(main->fb.access & ACC_PUBLIC)) {
-        throw_error(ee, "java/lang/NoSuchMethodError",
-                    (name + ": no public static void main(String[])").c_str());
-        return false;
-    }
-    if (!init_class(cb, ee)) return false;
+    if (main && is_static(main) && main->fb.access & ACC_PUBLIC) return main;
+    throw_error(ee, "java/lang/NoSuchMethodError", (name + ": no public static void main(String[])").c_str());
+    return nullptr;
+}
+
+bool run_main(methodblock *main, int argc, char **argv, ExecEnv *ee) {
+    if (!init_class(main->fb.clazz, ee)) return false;
     Object *arguments = make_arguments(argc, argv, ee);
     int word = reinterpret_cast<int>(arguments);
     return arguments && call_java(main, nullptr, &word, nullptr, ee);

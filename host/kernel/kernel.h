@@ -35,6 +35,11 @@ struct KernelThread {
 // Takes over the signals of faults. Once, before the first Java thread.
 void start_kernel();
 
+// Memory that the system clears when it is first touched, at `place` if nothing lies there. 0: none is left,
+// or too little would be: a program gets on without one more thread or object, the machine does not without
+// memory.
+void *map_memory(uint32_t size, void *place);
+
 // Maps a stack and fills the record. False: no memory.
 bool make_stack(KernelThread *thread);
 void free_stack(KernelThread *thread);
@@ -45,6 +50,9 @@ bool run_on_stack(KernelThread *thread, void (*body)(void *), void *argument);
 // The same on the process's first thread, which leaves its own stack for good: a program without threads
 // stays one, for which the C library and emulators need no locks. `body` must not return.
 [[noreturn]] void go_on_stack(KernelThread *thread, void (*body)(void *), void *argument);
+// Starts a thread that does nothing. With the second one, emulators translate all code anew: who will have
+// threads does well to begin before there is much.
+void expect_threads();
 void join_stack(KernelThread *thread);  // waits until it has left its stack
 
 KernelThread *current_kernel_thread();  // 0 on a foreign thread

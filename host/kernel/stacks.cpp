@@ -132,15 +132,13 @@ int create_thread(pthread_t *id, const pthread_attr_t *attributes, void *(*main)
     return result;
 }
 
-void *map_memory(int size) {  // 0: none is left
-    void *map =
-        mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+void *map_pages(uint32_t size, void *place) {  // 0: none are left
+    void *map = mmap(place, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     return map == MAP_FAILED ? nullptr : map;
 }
 
-// A program gets on without one more thread; the machine does not without memory.
 bool leaves_space() {
-    void *map = map_memory(KEPT_SPACE);
+    void *map = map_pages(KEPT_SPACE, nullptr);
     if (map) munmap(map, KEPT_SPACE);
     return map;
 }
@@ -176,10 +174,17 @@ void *thread_main(void *p) {
 
 KernelThread *current_kernel_thread() { return this_thread; }
 
+void *map_memory(uint32_t size, void *place) {
+    void *map = map_pages(size, place);
+    if (!map || leaves_space()) return map;
+    munmap(map, size);
+    return nullptr;
+}
+
 bool make_stack(KernelThread *thread) {
-    void *map = map_memory(MAP_SIZE);
+    void *map = map_memory(MAP_SIZE, nullptr);
     if (!map) return false;
-    thread->segments = leaves_space() ? take_segments() : -1;
+    thread->segments = take_segments();
     if (thread->segments < 0) {
         munmap(map, MAP_SIZE);
         return false;
@@ -219,6 +224,16 @@ void go_on_stack(KernelThread *thread, void (*body)(void *), void *argument) {
     top[0] = argument;
     asm volatile("movl %0, %%esp; xorl %%ebp, %%ebp; call *%1; ud2" : : "a"(top), "d"(body) : "memory");
     __builtin_unreachable();
+}
+
+void expect_threads() {
+    pthread_t id;
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstacksize(&attributes, PTHREAD_STACK_MIN);
+    auto nothing = [](void *argument) { return argument; };
+    if (create_thread(&id, &attributes, nothing, nullptr) == 0) pthread_join(id, nullptr);
+    pthread_attr_destroy(&attributes);
 }
 
 void join_stack(KernelThread *thread) { pthread_join(thread->id, nullptr); }
