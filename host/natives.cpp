@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "host/execution.h"
@@ -151,16 +152,35 @@ void load_library(NativeCall &c) {
     if (!host::load_library(name.c_str())) c.fail("java/lang/UnsatisfiedLinkError", name.c_str());
 }
 
-void write(NativeCall &c) {
-    const char *next = elements<char>(c.ref(1)) + c.i(2);
-    for (int left = c.i(3); left > 0;) {
-        ssize_t n = ::write(c.i(0), next, left);
+void write_all(int file, const char *next, int left) {
+    while (left > 0) {
+        ssize_t n = ::write(file, next, left);
         if (n < 0 && errno != EINTR) return;  // as PrintStream promises: nobody is told
         if (n > 0) {
             next += n;
             left -= n;
         }
     }
+}
+
+void write(NativeCall &c) { write_all(c.i(0), elements<char>(c.ref(1)) + c.i(2), c.i(3)); }
+
+// ---- java/io/PrintStream
+
+bool is_plain(const std::string &text) {
+    return std::all_of(text.begin(), text.end(), [](char letter) { return letter > 0; });
+}
+
+void show(NativeCall &c) {
+    Object *out = c.ref(0);
+    c.result->i = 0;
+    if (strcmp(class_of(out)->name, "java/lang/Console") != 0) return;
+    static const int file = find_field(class_of(out), "file", "I")->u.offset;
+    std::string text = c.ref(1) ? string_utf8(c.ref(1)) : "null";
+    if (!is_plain(text)) return;
+    if (c.i(2)) text += '\n';
+    write_all(field_at<int>(out, file), text.data(), text.size());
+    c.result->i = 1;
 }
 
 // ---- java/lang/Thread
@@ -211,6 +231,7 @@ const NativeEntry language_natives[] = {
     {"java/lang/System.exit(I)V", exit},
     {"java/lang/System.loadLibrary(Ljava/lang/String;)V", load_library},
     {"java/lang/System.write(I[BII)V", write},
+    {"java/io/PrintStream.show(Ljava/io/OutputStream;Ljava/lang/String;Z)Z", show},
     {"java/lang/Thread.currentThread()Ljava/lang/Thread;", current_thread},
     {"java/lang/Thread.yield()V", thread_yield},
     {"java/lang/Thread.sleep(J)V", sleep},

@@ -37,8 +37,9 @@ int run_class(ExecEnv *ee) {
 
     std::vector<const char *> arguments;
     for (size_t i = 1; i < command.size(); ++i) arguments.push_back(command[i].c_str());
+    methodblock *main = host::find_main(command[0].c_str(), ee);
     const bool returned =
-        host::run_main(command[0].c_str(), arguments.size(), const_cast<char **>(arguments.data()), ee);
+        main && host::run_main(main, arguments.size(), const_cast<char **>(arguments.data()), ee);
     if (Object *exception = host::take_exception(ee)) host::print_uncaught(exception, ee);
     if (!is_test) return !returned;
     CHECK(returned);

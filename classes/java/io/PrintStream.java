@@ -48,12 +48,16 @@ public class PrintStream extends OutputStream {
         return trouble;
     }
 
+    /** Plain text for the console needs neither bytes nor a line's copy. False: nothing is written yet. */
+    private static native boolean show(OutputStream out, String s, boolean line);
+
     private void text(String s) {
-        byte[] bytes = s.getBytes();
+        if (show(out, s, false)) return;
+        byte[] bytes = String.valueOf(s).getBytes();
         write(bytes, 0, bytes.length);
     }
 
-    public void print(String s) { text(String.valueOf(s)); }
+    public void print(String s) { text(s); }
     public void print(Object o) { text(String.valueOf(o)); }
     public void print(char[] s) { text(String.valueOf(s)); }
     public void print(boolean b) { text(String.valueOf(b)); }
@@ -63,10 +67,12 @@ public class PrintStream extends OutputStream {
     public void print(float f) { text(String.valueOf(f)); }
     public void print(double d) { text(String.valueOf(d)); }
 
-    private void line(String s) { text(s.concat("\n")); }
+    private void line(String s) {
+        if (!show(out, s, true)) text(String.valueOf(s).concat("\n"));
+    }
 
     public void println() { text("\n"); }
-    public void println(String s) { line(String.valueOf(s)); }
+    public void println(String s) { line(s); }
     public void println(Object o) { line(String.valueOf(o)); }
     public void println(char[] s) { line(String.valueOf(s)); }
     public void println(boolean b) { line(String.valueOf(b)); }
