@@ -40,7 +40,8 @@ void clear_ended() {
     }
 }
 
-// Under the lock. A thread that is alone can only stop being so by a call of its own, in which compiled code waits.
+// Under the lock. A thread that is alone can only stop being so by a call of its own, in which compiled code
+// waits.
 void choose_locks() {
     const bool is_alone = live_threads && !live_threads->next;
     for (JavaThread *thread = live_threads; thread; thread = thread->next)

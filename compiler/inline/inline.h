@@ -10,6 +10,7 @@
 //   trivial_bodies.cpp  what such a body does, for the expansion of its calls (quads/trivial_calls.cpp)
 //   small_methods.cpp   which methods have no effect, or next to none
 //   security.cpp        which methods never look at their callers
+//   escapes.cpp         what becomes of an object that a method gets as an argument
 //   never_inlined.cpp   the library's methods that stay calls
 #pragma once
 
@@ -41,6 +42,12 @@ inline methodblock *callee_mb(const mlist *site) {  // null: not resolved
             return nullptr;
     }
 }
+
+// What may have become of the object that was passed as the argument word, once the callee has returned.
+// COMES_BACK: it may be the result, and nobody else has it.
+enum ArgumentFate : uint8_t { STAYS, COMES_BACK, GETS_AWAY };
+ArgumentFate fate_of_argument(const methodinformation *minfo, ExecEnv *ee, const methodblock *callee,
+                              int word);
 
 // True when the method, and all that it reaches, never looks at its callers: then nobody misses its frame.
 // Verdicts stay with the method blocks.

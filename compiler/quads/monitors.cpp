@@ -112,9 +112,10 @@ cattr *release_before(const bbattribute *bb, int enter) {
 }  // namespace
 
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq) {
-    if (minfo->n_syncpairs < 2 || is_set(minfo, B_NQSYNCOPT)) return 0;
+    if (minfo->n_syncpairs == 0 || is_set(minfo, B_NQSYNCOPT)) return 0;
+    drop_monitors_of_own_objects(minfo, dfq);
     Locks locks;
-    if (!find_locks(minfo, locks)) return 0;
+    if (minfo->n_syncpairs < 2 || !find_locks(minfo, locks)) return 0;
     print_file_minfo(minfo, minfo->il_file, "===== SYNC OPTIMIZATION %s =====\n", minfo->mb->fb.name);
     int32_t n_order, *order;
     get_new_dfs_list(minfo, dfq, &n_order, &order);

@@ -8,6 +8,7 @@
 //   common/              what has been computed and still holds is not computed again
 //   versions/            loops whose indexes are tested once, before they begin
 //   elements.h           which stores may change an element
+//   own_objects.cpp      inlined monitors that nobody else could want; monitors.cpp: those that are held already
 //   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes

@@ -42,7 +42,6 @@ static int record_place(inst_attr *ia, const dunit *record) {
 
 constexpr int LINK = 0, LOCKED = 4;  // words of the record
 
-
 // The object may be null; then the call that was inlined has thrown already.
 static bool may_be_null(const cattr *c) { return c->quadruple.quad_flags2 & QF2_NULLCHECK; }
 

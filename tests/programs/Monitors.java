@@ -177,7 +177,67 @@ public class Monitors {
         Check.equal("second", second.get(), THREADS * (1500 * 5 + 500));
     }
 
+    /** Takes a monitor that the thread which starts it holds. */
+    static class Guest extends Thread {
+        static Guest guest;
+        final Host host;
+        final int kind;
+        volatile boolean isIn;
+
+        Guest(Host host, int kind) {
+            this.host = host;
+            this.kind = kind;
+        }
+        public void run() {
+            switch (kind) {
+                case 0: host.enter(this, 0); break;
+                case 1: Host.enterClass(this, 0); break;
+                default: synchronized (host) { isIn = true; }
+            }
+        }
+        static void arrive(Host host, int kind) {
+            guest = new Guest(host, kind);
+            guest.start();
+            try {
+                Thread.sleep(10);
+            } catch (InterruptedException e) {
+                return;
+            }
+            Check.that("the monitor was held", !guest.isIn);
+        }
+    }
+
+    static class Host {
+        int guests;
+        synchronized void enter(Guest self, int kind) {
+            guests++;
+            if (self == null) Guest.arrive(this, kind); else self.isIn = true;
+        }
+        static synchronized void enterClass(Guest self, int kind) {
+            if (self == null) Guest.arrive(null, kind); else self.isIn = true;
+        }
+        synchronized void enterTwice(int kind) { enter(null, kind); }
+    }
+
+    /** While there is one thread it takes monitors in a way of its own. It is alone again after each of these. */
+    private static void firstThreads() throws InterruptedException {
+        Host host = new Host();
+        for (int i = 0; i < 10; i++) {
+            switch (i % 5) {
+                case 0: host.enter(null, 0); break;
+                case 1: Host.enterClass(null, 1); break;
+                case 2: synchronized (host) { Guest.arrive(host, 0); } break;
+                case 3: host.enterTwice(2); break;
+                default: synchronized (host) { host.enter(null, 2); }
+            }
+            Guest.guest.join();
+            Check.that("the monitor was left", Guest.guest.isIn);
+        }
+        Check.equal("guests", host.guests, 6 + 4);
+    }
+
     public static void main(String[] args) throws InterruptedException {
+        firstThreads();
         counters();
         smallMethods();
         handOver();
