@@ -1,6 +1,7 @@
 // The loop optimiser, part of pass 2. It works on the stack form, on valid loops alone.
 //
 //   turn_loops.cpp   the test moves from the top of a loop to its bottom
+//   short_loops.cpp  loops of a few rounds become copies of their body
 //   array_fills.cpp  loops that fill an array become one operation
 //   not_chains.cpp   several NOTs become at most one
 //   first_rounds.cpp the first round moves before a loop that repeats parts of it
@@ -12,6 +13,10 @@
 // Enters each loop through a copy of its tests, so that a round needs one jump, and gives it an entry pad: a
 // block before it, through which alone it is entered. 1: done.
 int dup_loop_controllers(methodinformation *minfo);
+
+// Repeats the body of each innermost loop whose few rounds are known as often as it runs. Needs entry pads and
+// joined blocks; the loops around them get new pads. False: there was none.
+bool unroll_short_loops(methodinformation *minfo);
 
 // Leaves one NOT of several in a row, wherever they stand. 1: done.
 int reduce_not_chains(methodinformation *minfo);

@@ -31,6 +31,8 @@ static int run_steps(methodinformation *m) {
     if (!step(m, "inlining", inline_calls(m))) return 6;
     if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
+    while (has_loops(A_NDUPLPCNTR) && unroll_short_loops(m))  // a loop around them may be one now
+        if (!step(m, "short loops", join_blocks(m))) return 9;
     if (!is_set(m, A_NNOTRED) && !step(m, "not chains", reduce_not_chains(m))) return 12;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
     if (!step(m, "known values", use_known_values(m))) return 14;

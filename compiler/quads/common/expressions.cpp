@@ -181,7 +181,9 @@ bool is_commutative(int subop) {
 bool is_candidate(const cattr *c) {
     if (Get_UD_MULTIPLEOPRND(c)) return false;
     if (Get_OPC(c) == OPC_SIZECHECK) return true;
-    if (!is_local_dunit(dest_cattr(c)) || may_raise(c) || memory_changed(c)) return false;
+    // A quotient that is at hand has raised nothing.
+    const bool is_quotient = Get_OPC(c) == OPC_IOP2 && (Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM);
+    if (!is_local_dunit(dest_cattr(c)) || (may_raise(c) && !is_quotient) || memory_changed(c)) return false;
     if (Is_getfield_cattr(c) || Is_getstatic_cattr(c)) return c->resolved;
     return does(c, P_FOLDS) || Get_OPC(c) == OPC_ARRAYLENGTH ||
            (does(c, P_READS_ELEMENTS) && does(c, P_INDEXES));
@@ -340,7 +342,7 @@ uint32_t kept_fields() {
 
 // An operation with the operands that the slots stand for, or null.
 const cattr *movable_model(const Commoning &g, const exprtable_entry &e) {
-    if (!e.model || e.depth > 0 || e.opc == OPC_SIZECHECK) return nullptr;
+    if (!e.model || e.depth > 0 || e.opc == OPC_SIZECHECK || may_raise(e.model)) return nullptr;
     cattr *c = wmem_new<cattr>(g.minfo->wsid_local);
     *c = *e.model;
     if (does(c, P_FOLDS)) c->attr &= ~(CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE | CATTR_RANGE_KNOWN);

@@ -144,7 +144,7 @@ struct Sum {
     int local, in_a_round;
 };
 
-constexpr int MOST_DEMANDS = 16, MOST_SPANS = 4, MOST_SUMS = 2;
+constexpr int MOST_DEMANDS = 24, MOST_SPANS = 4, MOST_SUMS = 2;
 struct Demands {
     const Round *round;
     int n = 0;

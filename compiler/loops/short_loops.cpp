@@ -1,0 +1,233 @@
+// Loops of a few rounds, known when compiling, become as many copies of their body.
+//
+//     for (int k = 0; k < 3; k++) s += a[k] * b[k];   ->   s += a[0] * b[0]; s += a[1] * b[1]; s += a[2] *
+//     b[2];
+//
+// Nobody tests then whether they go on, their counter is a constant in each copy, and a loop around them is
+// an innermost one.
+
+#include <algorithm>
+#include <span>
+
+#include "ir/block_numbers.h"
+#include "loops/loops.h"
+#include "memory/pool.h"
+#include "stack/stack.h"
+
+namespace {
+
+constexpr int MOST_ROUNDS = 8, MOST_OPERATIONS = 360;  // of all copies
+
+struct ExitTest {
+    bbattribute *bb = nullptr;
+    int local, kind, limit;  // a round follows while they compare like this
+    int back;                // the successor that begins it
+    bool steps = false;      // the block changes the local, too
+};
+
+// The operation that comes before, without those that are gone; null: the block begins there.
+cattr *before(const bbattribute *bb, int &place) {
+    while (--place >= 0)
+        if (!Is_nop_cattr(bb->code[place])) return bb->code[place];
+    return nullptr;
+}
+
+bool is_int_load(const cattr *c) { return c && Get_OPC(c) == OPC_ILOAD; }
+bool is_int_constant(const cattr *c) { return c && Get_OPC(c) == OPC_ICONST; }
+
+int opposite(int kind) {
+    switch (kind) {
+        case JMP_EQ:
+            return JMP_NE;
+        case JMP_NE:
+            return JMP_EQ;
+        case JMP_LT:
+            return JMP_GE;
+        case JMP_GE:
+            return JMP_LT;
+        case JMP_GT:
+            return JMP_LE;
+        default:
+            return JMP_GT;
+    }
+}
+
+// The only block that begins another round compares a local with a constant.
+ExitTest find_exit_test(const loopattribute *level, const uint8_t *holds) {
+    bbattribute *from = nullptr;
+    for (const bblist *node = level->pre_entry; node; node = node->next) {
+        if (!holds[node->bb->bb_id]) continue;
+        if (from && from != node->bb) return {};
+        from = node->bb;
+    }
+    const cattr *branch = from ? branch_of(from) : nullptr;
+    if (!branch || from->n_fwd_entry != 2 || from->fwd_entry[0] == from->fwd_entry[1]) return {};
+    int place = std::find(from->code, from->code + from->n_code, branch) - from->code;
+    int limit = 0;
+    if (Get_OPC(branch) == OPC_ICMP2) {
+        const cattr *constant = before(from, place);
+        if (!is_int_constant(constant)) return {};
+        limit = Get_IMM32(constant);
+    } else if (Get_OPC(branch) != OPC_ICMP1) {
+        return {};
+    }
+    const cattr *load = before(from, place);
+    if (!is_int_load(load) || Get_COMPARE(branch) < JMP_EQ || Get_COMPARE(branch) > JMP_GE) return {};
+    const int back = from->fwd_entry[1] == level->ent;
+    return {from, load->index, back ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch)), limit, back};
+}
+
+bool writes(const cattr *c, int local) {
+    const bool has_second_word =
+        Get_OPC(c) == OPC_LSTORE || Get_OPC(c) == OPC_DSTORE || Get_OPC(c) == OPC_STLD;
+    return does(c, P_WRITES_LOCAL) && (c->index == local || (has_second_word && c->index + 1 == local));
+}
+
+// What each round adds to the local; 0: nobody knows.
+int find_step(const methodinformation *minfo, const loopattribute *level, ExitTest &test) {
+    int step = 0;
+    const bbattribute *place = nullptr;
+    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
+        for (const cattr *c : operations(bb)) {
+            if (!writes(c, test.local)) continue;
+            if (place || Get_OPC(c) != OPC_IINC) return 0;
+            place = bb;
+            step = static_cast<int16_t>(c->index2);
+        }
+    if (place == test.bb) test.steps = true;
+    const bool in_each_round =
+        test.steps || (place && find_dominators(minfo).dominates(place->bb_id, test.bb->bb_id));
+    return in_each_round ? step : 0;
+}
+
+// The constant that the local holds when the loop begins.
+bool find_start(const methodinformation *minfo, const bbattribute *pad, int local, int *start) {
+    constexpr int MOST_BLOCKS = 4;
+    const bbattribute *bb = pad;
+    for (int i = 0; i < MOST_BLOCKS; ++i) {
+        for (int place = bb->n_code; const cattr *c = before(bb, place);) {
+            if (!writes(c, local)) continue;
+            const cattr *value = Get_OPC(c) == OPC_ISTORE ? before(bb, place) : nullptr;
+            if (!is_int_constant(value)) return false;
+            *start = Get_IMM32(value);
+            return true;
+        }
+        const bbattribute *from = nullptr;
+        if (bb->n_bwd_entry != 1 || bb->attr & (BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY) ||
+            bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
+            return false;
+        for (const bbattribute *other : reachable_blocks(minfo))
+            if (std::count(other->fwd_entry, other->fwd_entry + other->n_fwd_entry, bb->bb_id)) from = other;
+        if (!from) return false;
+        bb = from;
+    }
+    return false;
+}
+
+bool goes_on(int64_t value, int kind, int limit) {
+    switch (kind) {
+        case JMP_EQ:
+            return value == limit;
+        case JMP_NE:
+            return value != limit;
+        case JMP_LT:
+            return value < limit;
+        case JMP_LE:
+            return value <= limit;
+        case JMP_GT:
+            return value > limit;
+        default:
+            return value >= limit;
+    }
+}
+
+// 0: too many.
+int count_rounds(int start, int step, const ExitTest &test) {
+    int64_t value = start;
+    for (int rounds = 1; rounds <= MOST_ROUNDS; ++rounds)
+        if (value += step; !goes_on(value, test.kind, test.limit))
+            return value == int32_t(value) ? rounds : 0;
+    return 0;
+}
+
+void redirect(bbattribute *bb, int from, int to) {
+    for_each_number_in_block(bb, [=](int32_t &number) {
+        if (number == from) number = to;
+    });
+}
+
+// Where a round reads the counter, which changes in its last block alone, it is a constant now.
+void fill_in_counter(bbattribute *bb, int local, int value) {
+    for (cattr *c : operations(bb)) {
+        if (Get_OPC(c) == OPC_IINC && c->index == local) value += static_cast<int16_t>(c->index2);
+        if (!is_int_load(c) || c->index != local) continue;
+        c->attr = OPC_ICONST;
+        c->index32 = 0;
+        Set_IMM32(c, value);
+    }
+}
+
+// The loop itself is the last round.
+void unroll(methodinformation *minfo, const loopattribute *level, const ExitTest &test, int start, int step,
+            int rounds) {
+    const int n = nbb_lattr(level), entry = ent_lattr(level);
+    auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
+    int first = 0, last = 0;
+    for (int i = 0; i < n; ++i) {
+        numbers[i] = id_bbattr(a_bb_lattr(level, i));
+        if (numbers[i] == entry) first = i;
+        if (numbers[i] == test.bb->bb_id) last = i;
+    }
+    int copies = 0;
+    for (int round = 1; round < rounds; ++round) {
+        const int copy = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
+        if (round == 1) copies = copy;
+    }
+    for (int round = 1; round < rounds; ++round) {
+        const int copy = copies + (round - 1) * n, next = round + 1 < rounds ? copy + n + first : entry;
+        for (int i = 0; i < n; ++i) redirect(a_bb_minfo(minfo, copy + i), copy + first, next);
+        keep_edge(minfo, a_bb_minfo(minfo, copy + last), test.back);
+    }
+    keep_edge(minfo, test.bb, !test.back);
+    for (int round = 1; round <= rounds && test.steps; ++round)
+        for (int i = 0; i < n; ++i)
+            fill_in_counter(a_bb_minfo(minfo, round < rounds ? copies + (round - 1) * n + i : numbers[i]),
+                            test.local, start + (round - 1) * step);
+    if (rounds == 1) return;
+    redirect(level->entry_pad, entry, copies + first);
+    add_cins_list(minfo, top_lattr(level), copies, copies + (rounds - 1) * n - 1, 1);
+}
+
+bool unroll_if_short(methodinformation *minfo, const loopattribute *level) {
+    if (!level->entry_pad) return false;
+    auto *holds = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
+    int n_code = 0, start;
+    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
+        if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
+        holds[bb->bb_id] = 1;
+        n_code += bb->n_code;
+    }
+    if (n_code > MOST_OPERATIONS) return false;
+    ExitTest test = find_exit_test(level, holds);
+    const int step = test.bb ? find_step(minfo, level, test) : 0;
+    if (!step || !find_start(minfo, level->entry_pad, test.local, &start)) return false;
+    const int rounds = count_rounds(start, step, test);
+    if (rounds == 0 || rounds * n_code > MOST_OPERATIONS) return false;
+    unroll(minfo, level, test, start, step, rounds);
+    return true;
+}
+
+}  // namespace
+
+bool unroll_short_loops(methodinformation *minfo) {
+    bool changed = false;
+    for (int i = 0; i < nloop_minfo(minfo); ++i) {
+        const loopinformation *loop = a_loop_minfo(minfo, i);
+        if (Is_valid_loop(loop) && !Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE))
+            changed |= unroll_if_short(minfo, a_inner_linfo(loop, 0));
+    }
+    if (!changed) return false;
+    put_blocks_in_order(minfo);
+    dup_loop_controllers(minfo);
+    return true;
+}
