@@ -150,12 +150,6 @@ int count_rounds(int start, int step, const ExitTest &test) {
     return 0;
 }
 
-void redirect(bbattribute *bb, int from, int to) {
-    for_each_number_in_block(bb, [=](int32_t &number) {
-        if (number == from) number = to;
-    });
-}
-
 // Where a round reads the counter, which changes in its last block alone, it is a constant now.
 void fill_in_counter(bbattribute *bb, int local, int value) {
     for (cattr *c : operations(bb)) {
@@ -185,7 +179,7 @@ void unroll(methodinformation *minfo, const loopattribute *level, const ExitTest
     }
     for (int round = 1; round < rounds; ++round) {
         const int copy = copies + (round - 1) * n, next = round + 1 < rounds ? copy + n + first : entry;
-        for (int i = 0; i < n; ++i) redirect(a_bb_minfo(minfo, copy + i), copy + first, next);
+        for (int i = 0; i < n; ++i) redirect_edges(a_bb_minfo(minfo, copy + i), copy + first, next);
         keep_edge(minfo, a_bb_minfo(minfo, copy + last), test.back);
     }
     keep_edge(minfo, test.bb, !test.back);
@@ -194,7 +188,7 @@ void unroll(methodinformation *minfo, const loopattribute *level, const ExitTest
             fill_in_counter(a_bb_minfo(minfo, round < rounds ? copies + (round - 1) * n + i : numbers[i]),
                             test.local, start + (round - 1) * step);
     if (rounds == 1) return;
-    redirect(level->entry_pad, entry, copies + first);
+    redirect_edges(level->entry_pad, entry, copies + first);
     add_cins_list(minfo, top_lattr(level), copies, copies + (rounds - 1) * n - 1, 1);
 }
 

@@ -191,15 +191,6 @@ void find_start(Round &round) {
 
 // ================ In the loop
 
-int negated(int kind) {
-    constexpr int pairs[][2] = {{JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_EQ, JMP_NE}, {JMP_B, JMP_AE}};
-    for (const auto &[a, b] : pairs) {
-        if (kind == a) return b;
-        if (kind == b) return a;
-    }
-    return JMP_UNCOND;
-}
-
 // What must hold to get to a side of the branch. An index below a length, unsigned, is below it as it is.
 int condition_of(const cattr *branch, int side) {
     const int kind = side ? Get_COMPARE(branch) : negated(Get_COMPARE(branch));
@@ -328,11 +319,21 @@ int throwing_side(const methodinformation *minfo, const bbattribute *bb) {
     return -1;
 }
 
+int negated(int kind) {
+    constexpr int pairs[][2] = {{JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_EQ, JMP_NE}, {JMP_B, JMP_AE}};
+    for (const auto &[a, b] : pairs) {
+        if (kind == a) return b;
+        if (kind == b) return a;
+    }
+    return JMP_UNCOND;
+}
+
 bool analyse_round(Round &round) {
     methodinformation *minfo = round.minfo;
     wpc *pool = minfo->wsid_local;
     const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals;
     if (n_blocks * n_locals > MOST_VALUES) return false;
+    round.n_blocks = nbb_minfo(minfo) - 1;
     round.holds = wmem_new<uint8_t>(pool, nbb_minfo(minfo));
     round.changed = wmem_new<uint8_t>(pool, n_locals + MOST_STEADY);
     auto *ways_in = wmem_new<int32_t>(pool, nbb_minfo(minfo));  // not followed yet

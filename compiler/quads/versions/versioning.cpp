@@ -151,13 +151,17 @@ bool is_versionable(const loopinformation *loop) {
     return n_operations <= MOST_OPERATIONS && !(level->bwd_entry->attr2 & BBATTR2_RARE_PATH);
 }
 
+static bool has_calls(const loopattribute *level) {
+    return std::any_of(level->bb_table, level->bb_table + level->n_bb, [](const bbattribute *bb) {
+        return std::any_of(bb->code, bb->code + bb->n_code, Is_invoke_cattr);
+    });
+}
+
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level) {
+    if (has_calls(level)) return false;
     bool found = false;
     for (int i = 0; i < nbb_lattr(level); ++i) {
-        for (const cattr *c : operations(a_bb_lattr(level, i))) {
-            if (Is_invoke_cattr(c)) return false;
-            found |= Get_OPC(c) == OPC_SIZECHECK;
-        }
+        for (const cattr *c : operations(a_bb_lattr(level, i))) found |= Get_OPC(c) == OPC_SIZECHECK;
         found |= throwing_side(minfo, a_bb_lattr(level, i)) >= 0;
     }
     return found;
@@ -169,7 +173,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
-        if (!is_versionable(loop) || !has_only_checks(minfo, a_inner_linfo(loop, 0))) continue;
+        if (!is_versionable(loop) || has_calls(a_inner_linfo(loop, 0))) continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         Round round{};
         round.minfo = minfo;
@@ -183,9 +187,11 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
         if (n_proved > 0) find_sums(round, demands), keep_steady_loads(round, demands);
         print_analysis(round, demands);
-        if (n_proved == 0) continue;
-        make_versions(round, demands);
+        const RoundGroup group = fill.store ? RoundGroup{} : find_group(round);
+        if (n_proved == 0 && !group.test) continue;
+        if (n_proved > 0) make_versions(round, demands);
         if (fill.store) write_fill(round, fill);
+        if (group.test) write_group(round, group);
         print_title(minfo, "CFG Restruct");
         changed = true;
     }

@@ -10,6 +10,7 @@
 //   demands.cpp      what must hold when the loop begins, and the tests for it
 //   spans.cpp        ... for an index made of several locals
 //   fills.cpp        fast copies that fill an array become one operation
+//   groups.cpp       small loops go on in groups of rounds, with one test for each
 //   final_values.cpp what they only count is computed before them
 //   steady.cpp       elements that stay the same are loaded before them
 //
@@ -84,6 +85,7 @@ struct Round {
     methodinformation *minfo;
     const loopattribute *level;
     const dominators *dominated;
+    int n_blocks;       // of the method, when the analysis began
     uint8_t *holds;     // by block: it belongs to the loop
     uint8_t *changed;   // by local: some operation of the loop writes it
     RoundValue *start;  // by local: when the loop begins, as far as it is a constant
@@ -115,6 +117,7 @@ struct Counter {
     bool grows() const { return low >= 0; }
 };
 Counter find_counter(const Round &round, int local);
+int negated(int kind);
 bool is_fixed_limit(const Round &round, const RoundValue &limit);
 
 // ---- demands.cpp
@@ -233,6 +236,14 @@ struct TestWriter {
     void end_block(cattr *branch, int failing);
 };
 void test_span(TestWriter &w, const Span &span);
+
+// ---- groups.cpp
+struct RoundGroup {
+    const ExitTest *test = nullptr;  // null: the loop stays as it is
+    int counter = RoundValue::NO_LOCAL, step = 0, step_local = RoundValue::NO_LOCAL;
+};
+RoundGroup find_group(const Round &round);
+void write_group(const Round &round, const RoundGroup &group);  // once everything else is done to the loop
 
 // ---- final_values.cpp
 void find_sums(const Round &round, Demands &demands);

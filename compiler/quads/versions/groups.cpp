@@ -1,0 +1,148 @@
+// Small loops go on in groups of rounds, as long as there are enough of them.
+//
+//     for (; i < n - 3; i += 4) { round; round; round; round; }
+//     for (; i < n; i++) round;
+//
+// What ends a loop is the test of its counter. The gate before the group, and the group's own last test, look
+// as far ahead as the tests that the group leaves out; other ways out of a round stay in each copy.
+
+#include <algorithm>
+#include <span>
+
+#include "ir/block_numbers.h"
+#include "ir/effects.h"
+#include "memory/pool.h"
+#include "quads/versions/versions.h"
+
+namespace {
+
+constexpr int NO_LOCAL = RoundValue::NO_LOCAL;
+constexpr int MOST_OPERATIONS = 24, MOST_BLOCKS = 2;  // of a round
+constexpr int ROUNDS = 4, LEAST_ROUNDS = 12;          // of a group, of a loop that is worth it
+constexpr int LARGEST_STEP = 1 << 29;                 // a group goes no farther than an int
+
+// The only block from which another round begins.
+const bbattribute *last_block(const Round &round) {
+    const bbattribute *last = nullptr;
+    for (const bblist *node = round.level->pre_entry; node; node = node->next) {
+        if (!round.holds[node->bb->bb_id]) continue;
+        if (last && last != node->bb) return nullptr;
+        last = node->bb;
+    }
+    return last;
+}
+
+// Few operations, few of which might leave it.
+bool is_small(const Round &round) {
+    int n = 0;
+    for (const bbattribute *bb : std::span(round.level->bb_table, round.level->n_bb))
+        for (const cattr *c : operations(bb)) {
+            if (Is_call_cattr(c)) return false;
+            n += Get_OPC(c) != OPC_NULLCHECK && Get_OPC(c) != OPC_SIZECHECK && Get_OPC(c) != OPC_ARRAYLENGTH;
+        }
+    const auto stays = [](const SizeCheck &check) { return !check.is_proved; };
+    return n <= MOST_OPERATIONS &&
+           nbb_lattr(round.level) + std::count_if(round.checks, round.checks + round.n_checks, stays) <=
+               MOST_BLOCKS;
+}
+
+bool has_few_rounds(const Round &round, const RoundGroup &group) {
+    const RoundValue &start = round.start[group.counter], &limit = group.test->limit;
+    return start.is_constant() && limit.is_constant() && group.step_local == NO_LOCAL &&
+           std::abs(int64_t{limit.low} - start.low) < LEAST_ROUNDS * std::abs(int64_t{group.step});
+}
+
+bool grows(const ExitTest &test) { return test.kind == JMP_LT || test.kind == JMP_LE; }
+
+// How the counter moves; false: in no simple way.
+bool find_step(const Round &round, RoundGroup &group) {
+    const RoundValue &next = group.test->compared;
+    if (next.kind == RoundValue::SUM && next.local >= 0 && next.low == next.high && next.low != 0) {
+        group.counter = next.local;
+        group.step = next.low;
+        return grows(*group.test) == (next.low > 0) && std::abs(next.low) < LARGEST_STEP / 4 &&
+               round.end[next.local] == next;
+    }
+    if (next.kind != RoundValue::MIXED || next.low != 0 || next.high != 0 || next.terms[2] ||
+        next.terms[1] <= 0)
+        return false;
+    const bool second = round.changed[next.terms[1] - 1];
+    group.counter = next.terms[second] - 1;
+    group.step_local = next.terms[!second] - 1;
+    return grows(*group.test) && !round.changed[group.step_local] && round.end[group.counter] == next;
+}
+
+}  // namespace
+
+RoundGroup find_group(const Round &round) {
+    const bbattribute *last = last_block(round);
+    const ExitTest *test = std::find_if(round.tests, round.tests + round.n_tests,
+                                        [last](const ExitTest &t) { return t.bb == last; });
+    RoundGroup group{test};
+    if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
+        !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
+        has_few_rounds(round, group))
+        return {};
+    return group;
+}
+
+// What the last test of a group compares with. Where that might not be an int, the loop goes on by itself.
+static int write_farther_limit(TestWriter &w, const RoundGroup &group, int limit) {
+    const RoundValue &known = group.test->limit;
+    if (group.step_local != NO_LOCAL) {
+        w.test(group.step_local, JMP_LE, 0);
+        w.test(group.step_local, JMP_GE, LARGEST_STEP);
+    }
+    if (known.kind != RoundValue::LENGTH && !known.is_constant()) {
+        if (grows(*group.test))
+            w.test(limit, JMP_LT, 0);
+        else
+            w.test(limit, JMP_GE, LARGEST_STEP);
+    }
+    if (group.step_local == NO_LOCAL) return w.add(limit, -(ROUNDS - 1) * int64_t{group.step});
+    for (int i = 1; i < ROUNDS; ++i) limit = w.add(limit, group.step_local, OP_SUB);
+    return limit;
+}
+
+void write_group(const Round &round, const RoundGroup &group) {
+    methodinformation *minfo = round.minfo;
+    const loopattribute *level = round.level;
+    const int n = nbb_lattr(level), entry = ent_lattr(level);
+    const bbattribute *last = group.test->bb;
+    const int back = last->fwd_entry[1] == entry, exit = last->fwd_entry[!back];
+    const int place = std::find(level->bb_table, level->bb_table + n, last) - level->bb_table;
+    const int first = std::find(level->bb_table, level->bb_table + n, level->bwd_entry) - level->bb_table;
+
+    TestWriter w{round, entry, level->bwd_entry};
+    const int limit = w.local_of(group.test->limit);
+    const int farther = write_farther_limit(w, group, limit);
+    w.compare(group.counter, negated(group.test->kind), farther);
+    const int gates = nbb_minfo(minfo) - 2;
+    for (int bb = w.first; bb < gates; ++bb) a_bb_minfo(minfo, bb)->fwd_entry[0] = bb + 1;
+    for (int i = 1; i < w.first; ++i)
+        if (i >= round.n_blocks || (!round.holds[i] && !Is_unreach_bbattr(a_bb_minfo(minfo, i))))
+            redirect_edges(a_bb_minfo(minfo, i), entry, w.first);
+
+    auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
+    for (int i = 0; i < n; ++i) numbers[i] = a_bb_lattr(level, i)->bb_id;
+    int copies[ROUNDS];
+    for (int &copy : copies)
+        copy = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
+    a_bb_minfo(minfo, gates)->fwd_entry[0] = copies[0] + first;
+    for (int i = 0; i < ROUNDS - 1; ++i) {
+        for (int k = 0; k < n; ++k)
+            redirect_edges(a_bb_minfo(minfo, copies[i] + k), copies[i] + first, copies[i + 1] + first);
+        keep_edge(minfo, a_bb_minfo(minfo, copies[i] + place), back);
+    }
+
+    // The group's last test, and the loop's own behind it.
+    TestWriter after{round, exit, level->bwd_entry};
+    after.compare(group.counter, negated(group.test->kind), limit);
+    bbattribute *end = a_bb_minfo(minfo, copies[ROUNDS - 1] + place);
+    TestWriter again{round, after.first, level->bwd_entry};
+    again.compare(group.counter, negated(group.test->kind), farther);
+    keep_edge(minfo, end, back);
+    redirect_edges(end, copies[ROUNDS - 1] + first, again.first);
+    a_bb_minfo(minfo, again.first)->fwd_entry[0] = copies[0] + first;
+    add_cins_list(minfo, top_lattr(level), w.first, nbb_minfo(minfo) - 2, 1);
+}

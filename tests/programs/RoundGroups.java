@@ -1,0 +1,121 @@
+/**
+ * Small loops over all lengths and limits at the ends of the ints: how often they go round, where they are left, and
+ * what their counters hold afterwards.
+ */
+public class RoundGroups {
+    private static final int LARGEST = 0x7fffffff, SMALLEST = 0x80000000;
+    private static int after;
+
+    static int up(int from, int to) {
+        int s = 0, i;
+        for (i = from; i < to; i++) {
+            s = s * 3 + (i ^ 5);
+            if (s == 1 << 20 || i - from > 40) break;
+        }
+        after = i;
+        return s;
+    }
+
+    static int upTo(int from, int to) {
+        int s = 0, i = from;
+        do {
+            s += i & 7;
+            i += 3;
+        } while (i <= to && s < 100);
+        after = i;
+        return s;
+    }
+
+    static int down(int from, int to) {
+        int s = 0, i;
+        for (i = from; i >= to; i -= 2) {
+            s ^= i;
+            if (from - i > 50) break;
+        }
+        after = i;
+        return s;
+    }
+
+    static int plain(int n) {
+        int s = 1;
+        for (int i = 0; i < n; i++) s = s * 5 ^ i;
+        return s;
+    }
+
+    static int steps(int from, int to, int by) {
+        int n = 0, i;
+        for (i = from; i < to; i += by) if (++n > 60) break;
+        after = i;
+        return n;
+    }
+
+    static int mark(byte[] a, int by) {
+        int k;
+        for (k = by; k < a.length; k += by) a[k]++;
+        return k;
+    }
+
+    static int prefix(int[] a, int[] p, int n) {
+        for (int i = 0; i < n; i++) p[i + 1] = p[i] + a[i];
+        return p[n];
+    }
+
+    static int search(int[] a, int x) {
+        for (int i = a.length - 1; i >= 0; i--) if (a[i] == x) return i;
+        return -1;
+    }
+
+    static double sum(double[] a, int n) {
+        double s = 0;
+        for (int i = 0; i < n; i++) s += a[i] * i;
+        return s;
+    }
+
+    static int rows(int[][] t, int column) {
+        int s = 0;
+        for (int i = 0; i < t.length; i++) s += t[i][column];
+        return s;
+    }
+
+    public static void main(String[] args) {
+        int[] ends = {SMALLEST, SMALLEST + 1, SMALLEST + 20, -9, -1, 0, 1, 2, 3, 4, 5, 13, 18, LARGEST - 20, LARGEST - 3,
+            LARGEST - 1, LARGEST};
+        for (int i = 0; i < ends.length; i++) {
+            StringBuffer line = new StringBuffer("" + ends[i]);
+            for (int k = 0; k < ends.length; k++) {
+                line.append(' ').append(up(ends[i], ends[k])).append('/').append(after);
+                line.append(' ').append(upTo(ends[i], ends[k])).append('/').append(after);
+                line.append(' ').append(down(ends[i], ends[k])).append('/').append(after);
+                line.append(' ').append(steps(ends[i], ends[k], 1 + (k & 3))).append('/').append(after);
+                line.append(' ').append(steps(ends[k], 30, ends[i])).append('/').append(after);
+            }
+            System.out.println(line);
+        }
+        for (int n = 0; n < 24; n++) {
+            byte[] marks = new byte[n * 3];
+            int[] a = new int[n], p = new int[n + n % 2];
+            double[] d = new double[n];
+            int[][] t = new int[n][n % 7 == 3 ? 2 : 3];
+            for (int i = 0; i < n; i++) d[i] = a[i] = t[i][1] = i * 7 % 10;
+            if (n % 5 == 4) t[n - 2] = null;
+            StringBuffer line = new StringBuffer(n + " " + plain(n) + " " + mark(marks, 1 + n % 4) + " " + search(a, n % 9));
+            try {
+                line.append(' ').append(sum(d, n)).append(' ').append(rows(t, n % 3)).append(' ').append(prefix(a, p, n));
+                line.append(' ').append(sum(d, n + 1));
+            } catch (RuntimeException e) {
+                line.append(' ').append(e);
+            }
+            for (int i = 0; i < p.length; i++) line.append(' ').append(p[i] + marks[i]);
+            System.out.println(line);
+        }
+        for (int i = 0; i < ends.length; i++) {
+            try {
+                System.out.println(ends[i] + " " + (ends[i] > 0 || i < 5 ? mark(new byte[99], ends[i]) : 0));
+            } catch (ArrayIndexOutOfBoundsException e) {
+                System.out.println(ends[i] + " " + e.getMessage());
+            }
+        }
+    }
+}
+// run:
+// run: VORL_COMPILEOPT=NLOOPVERSIONING
