@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int MOST_ROUNDS = 8, MOST_OPERATIONS = 360;  // of all copies
+constexpr int MOST_LOOPS = 64;                         // of a method: each looks at all blocks
 
 struct ExitTest {
     bbattribute *bb = nullptr;
@@ -214,6 +215,7 @@ bool unroll_if_short(methodinformation *minfo, const loopattribute *level) {
 }  // namespace
 
 bool unroll_short_loops(methodinformation *minfo) {
+    if (nloop_minfo(minfo) > MOST_LOOPS) return false;
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int MOST_OPERATIONS = 300;
+constexpr int MOST_LOOPS = 64;  // of a method: the analysis of each takes tables of all blocks
 
 // ================ What pays
 
@@ -174,6 +175,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
         if (!is_versionable(loop) || has_calls(a_inner_linfo(loop, 0))) continue;
+        if (nloop_minfo(minfo) > MOST_LOOPS && !has_only_checks(minfo, a_inner_linfo(loop, 0))) continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         Round round{};
         round.minfo = minfo;
