@@ -13,12 +13,15 @@ namespace host {
 namespace {
 
 struct Reader {
-    std::string place;  // for messages: the class, or the member that is being read
+    const char *class_name;
     const uint8_t *next, *end;
+    const fieldblock *member = nullptr;  // which is being read
     cp_item *cp = nullptr;
     int cp_count = 0;
 
     [[noreturn]] void refuse(const std::string &why) const {
+        std::string place = class_name;
+        if (member) place = place + "." + member->name + (*member->signature == '(' ? member->signature : "");
         throw BadClass{CLASS_FORMAT_ERROR, place + ": " + why};
     }
     const uint8_t *take(uint32_t n) {
@@ -165,7 +168,7 @@ void read_member(Reader &in, ClassClass *cb, fieldblock *fb, std::set<uint32_t> 
     fb->name = in.text(in.u2());
     fb->signature = in.text(in.u2());
     fb->ID = member_id(fb->name, fb->signature);
-    in.place = std::string(cb->name) + "." + fb->name + (*fb->signature == '(' ? fb->signature : "");
+    in.member = fb;
     if (!known.insert(fb->ID).second) in.refuse("declared twice");
 }
 
@@ -304,14 +307,16 @@ void read_attributes(Reader &in, ClassClass *cb) {
 
 }  // namespace
 
-bool is_class_name(const char *text) {
-    if (*text == '[') return is_field_signature(text);
-    for (;;) {
-        size_t n = strcspn(text, "/");
-        if (n == 0 || strcspn(text, ".;[") < n) return false;
-        if (text[n] == 0) return true;
-        text += n + 1;
+static bool is_class_name(const char *text, const char *end) {
+    char before = '/';
+    for (; text < end; before = *text++) {
+        if (*text == '.' || *text == ';' || *text == '[' || (*text == '/' && before == '/')) return false;
     }
+    return before != '/';
+}
+
+bool is_class_name(const char *text) {
+    return *text == '[' ? is_field_signature(text) : is_class_name(text, strchr(text, 0));
 }
 
 // The end of the type that starts here, or 0.
@@ -322,7 +327,7 @@ static const char *skip_type(const char *p) {
     if (*p && strchr("ZBCSIJFD", *p)) return p + 1;
     if (*p != 'L') return nullptr;
     const char *end = strchr(p, ';');
-    return end && is_class_name(std::string(p + 1, end).c_str()) ? end + 1 : nullptr;
+    return end && is_class_name(p + 1, end) ? end + 1 : nullptr;
 }
 
 bool is_field_signature(const char *text) {
@@ -367,7 +372,7 @@ ClassClass *parse_class(const char *name, const uint8_t *data, size_t size) {
     read_implements(in, cb);
     read_fields(in, cb);
     read_methods(in, cb);
-    in.place = name;
+    in.member = nullptr;
     read_attributes(in, cb);
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         if (mb->code) check_code(cb, mb);

@@ -1,9 +1,15 @@
 // Finds classes: in the table of loaded ones, or as files on the class path, which it loads and publishes.
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 #include "host/loader.h"
@@ -48,17 +54,18 @@ int position(const char *name) {
 // needed right above it.
 bool read_file(const char *name, std::vector<uint8_t> &data) {
     for (const std::string &folder : class_path) {
-        FILE *file = fopen((folder + "/" + name + ".class").c_str(), "rb");
-        if (!file) continue;
+        const int file = open((folder + "/" + name + ".class").c_str(), O_RDONLY | O_CLOEXEC);
+        if (file < 0) continue;
         constexpr size_t PART = 8192;
-        size_t size = 0, n;
+        size_t size = 0;
+        ssize_t n;
         do {
             data.resize(size + PART);
-            n = fread(data.data() + size, 1, PART, file);
-            size += n;
-        } while (n > 0);
+            n = read(file, data.data() + size, PART);
+            size += std::max<ssize_t>(n, 0);
+        } while (n > 0 || (n < 0 && errno == EINTR));
         data.resize(size);
-        fclose(file);
+        close(file);
         return true;
     }
     return false;
@@ -171,6 +178,18 @@ ClassClass *find_array_class(const char *name, ExecEnv *ee) {
 }
 
 }  // namespace
+
+void *allocate_bytes(size_t size) {
+    constexpr size_t PART = 64 << 10, ALIGNMENT = 8;
+    static char *next, *end;
+    size = (size + ALIGNMENT - 1) & -ALIGNMENT;
+    if (size > PART / 8) return calloc(size, 1);
+    if (size > static_cast<size_t>(end - next)) {
+        next = static_cast<char *>(calloc(PART, 1));
+        end = next + PART;
+    }
+    return std::exchange(next, next + size);
+}
 
 const std::vector<std::string> &class_folders() { return class_path; }
 

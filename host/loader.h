@@ -19,9 +19,11 @@ constexpr int MOST_SUPERCLASSES = 1000;
 constexpr const char *CLASS_FORMAT_ERROR = "java/lang/ClassFormatError";
 constexpr const char *VERIFY_ERROR = "java/lang/VerifyError";
 
+// Cleared, and kept for good. Under the class lock.
+void *allocate_bytes(size_t size);
 template <typename T>
-T *allocate(int count = 1) {  // cleared, and kept for good
-    return static_cast<T *>(calloc(count ? count : 1, sizeof(T)));
+T *allocate(int count = 1) {
+    return static_cast<T *>(allocate_bytes(count * sizeof(T)));
 }
 
 // Reads a class file into a class record whose superclass and interfaces are names still. Throws BadClass.

@@ -81,9 +81,9 @@ std::string trace_line(Object *trace, int i);
 // ---- Memory. Cleared. When there is none: 0 and OutOfMemoryError.
 bool start_heap();
 Object *new_object(ClassClass *cb, ExecEnv *ee);
-Object *new_array(int type, int count, ExecEnv *ee);                       // of a primitive type; count >= 0
-// At least so long, with the same elements: the array itself, when nothing was made since, or a copy. For owners whom
-// nobody asks for the array's length.
+Object *new_array(int type, int count, ExecEnv *ee);  // of a primitive type; count >= 0
+// At least so long, with the same elements: the array itself, when nothing was made since, or a copy. For
+// owners whom nobody asks for the array's length.
 Object *enlarge_array(Object *array, int least, ExecEnv *ee);
 Object *new_reference_array(ClassClass *element, int count, ExecEnv *ee);  // count >= 0
 void set_oom_object(Object *exception);  // made beforehand, for the moment when nothing is left
