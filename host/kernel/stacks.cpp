@@ -29,6 +29,7 @@ constexpr int SIGNAL_STACK = 64 << 10;
 constexpr int MAP_SIZE = SIGNAL_STACK + PAGE + STACK_RESERVE + STACK_ZONE + STACK_USABLE;
 constexpr int KEPT_SPACE =
     64 << 20;  // of the address space: for what the machine itself needs after the last thread
+constexpr int SMALL_SPACE = 128 << 20;  // so much is there without asking
 constexpr int CLOSING_MARGIN = 512;  // what the routine that closes the zone may still need below its frame
 
 thread_local KernelThread *this_thread;
@@ -175,8 +176,9 @@ void *thread_main(void *p) {
 KernelThread *current_kernel_thread() { return this_thread; }
 
 void *map_memory(uint32_t size, void *place) {
+    static std::atomic<uint64_t> mapped;
     void *map = map_pages(size, place);
-    if (!map || leaves_space()) return map;
+    if (!map || (mapped += size) <= SMALL_SPACE || leaves_space()) return map;
     munmap(map, size);
     return nullptr;
 }
