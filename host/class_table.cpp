@@ -50,27 +50,6 @@ int position(const char *name) {
     return low;
 }
 
-// Reads into the heap: the system refuses to write where the stack's guard zone lies, and a class may be
-// needed right above it.
-bool read_file(const char *name, std::vector<uint8_t> &data) {
-    for (const std::string &folder : class_path) {
-        const int file = open((folder + "/" + name + ".class").c_str(), O_RDONLY | O_CLOEXEC);
-        if (file < 0) continue;
-        constexpr size_t PART = 8192;
-        size_t size = 0;
-        ssize_t n;
-        do {
-            data.resize(size + PART);
-            n = read(file, data.data() + size, PART);
-            size += std::max<ssize_t>(n, 0);
-        } while (n > 0 || (n < 0 && errno == EINTR));
-        data.resize(size);
-        close(file);
-        return true;
-    }
-    return false;
-}
-
 void publish(ClassClass *cb) {
     static int room;
     if (n_classes == room) {
@@ -106,7 +85,7 @@ ClassClass *define(const char *name, const std::vector<uint8_t> &data, ExecEnv *
 
 ClassClass *load(const char *name, ExecEnv *ee) {
     std::vector<uint8_t> data;
-    if (!is_class_name(name) || !read_file(name, data)) {
+    if (!is_class_name(name) || !read_class_file(name, data)) {
         throw_error(ee, "java/lang/NoClassDefFoundError", name);
         return nullptr;
     }
@@ -201,6 +180,27 @@ void set_class_path(const char *path) {
         p += n;
         if (*p == 0) break;
     }
+}
+
+// Reads into the heap: the system refuses to write where the stack's guard zone lies, and a class may be
+// needed right above it.
+bool read_class_file(const char *name, std::vector<uint8_t> &data) {
+    for (const std::string &folder : class_path) {
+        const int file = open((folder + "/" + name + ".class").c_str(), O_RDONLY | O_CLOEXEC);
+        if (file < 0) continue;
+        constexpr size_t PART = 8192;
+        size_t size = 0;
+        ssize_t n;
+        do {
+            data.resize(size + PART);
+            n = read(file, data.data() + size, PART);
+            size += std::max<ssize_t>(n, 0);
+        } while (n > 0 || (n < 0 && errno == EINTR));
+        data.resize(size);
+        close(file);
+        return true;
+    }
+    return false;
 }
 
 ClassClass *find_class(const char *name, ExecEnv *ee) {

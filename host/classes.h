@@ -42,8 +42,7 @@ bool init_class(ClassClass *cb, ExecEnv *ee);
 
 // ---- Constant pool. `mask` is 1 << tag of each accepted kind. May load classes, never initialises them.
 bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask);
-const char *catch_name(cp_item *cp, int index);            // name of a class entry, loads nothing
-bool names_class(const ClassClass *cb, const char *name);  // whether its code mentions that class
+const char *catch_name(cp_item *cp, int index);  // name of a class entry, loads nothing
 
 // ---- Members. Names and signatures as in class files; searched in the class and its superclasses and, for
 // fields, interfaces. 0 = none, nothing pending.
@@ -78,6 +77,8 @@ extern "C" int host_interpret(methodblock *mb, Object *obj, const int *word0, vo
 // or double first. True: returned; false: an exception is pending. `result` may be 0.
 bool call_java(methodblock *mb, Object *receiver, const int *args, void *result, ExecEnv *ee);
 
+// Whether the class's own code, which is not loaded yet, mentions threads.
+bool names_threads(const char *class_name);
 // Loads the class and finds its main(String[]). 0: an exception is pending.
 methodblock *find_main(const char *class_name, ExecEnv *ee);
 // Initialises its class and calls it. False: an exception is pending.

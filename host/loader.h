@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "host/classes.h"
 
@@ -25,6 +26,9 @@ template <typename T>
 T *allocate(int count = 1) {
     return static_cast<T *>(allocate_bytes(count * sizeof(T)));
 }
+
+// Finds the file on the class path.
+bool read_class_file(const char *name, std::vector<uint8_t> &data);
 
 // Reads a class file into a class record whose superclass and interfaces are names still. Throws BadClass.
 ClassClass *parse_class(const char *name, const uint8_t *data, size_t size);

@@ -86,10 +86,10 @@ methodblock *prepare(ExecEnv *ee) {
 }
 
 void run_program(ExecEnv *ee) {
+    if (names_threads(options.class_name)) expect_threads();
     if (!load_base_classes(ee)) exit_machine(UNCAUGHT);
     int status = UNCAUGHT;
     if (methodblock *main = prepare(ee)) {  // without the compiler: each method runs once
-        if (names_class(main->fb.clazz, "java/lang/Thread")) expect_threads();
         if (!options.interpret_only) start_compiler();
         if (run_main(main, options.argc, options.argv, ee)) status = 0;
     }

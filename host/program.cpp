@@ -1,6 +1,7 @@
 // Where Java begins: the program's `main`, and the life of a thread.
 
-#include <cstring>
+#include <algorithm>
+#include <iterator>
 
 #include "host/execution.h"
 
@@ -18,13 +19,23 @@ Object *make_arguments(int argc, char **argv, ExecEnv *ee) {
     return array;
 }
 
+std::string with_slashes(const char *class_name) {
+    std::string name = class_name;
+    std::replace(name.begin(), name.end(), '.', '/');
+    return name;
+}
+
 }  // namespace
 
+bool names_threads(const char *class_name) {
+    static constexpr char THREAD[] = "java/lang/Thread";
+    std::vector<uint8_t> data;
+    return read_class_file(with_slashes(class_name).c_str(), data) &&
+           std::search(data.begin(), data.end(), THREAD, std::end(THREAD) - 1) != data.end();
+}
+
 methodblock *find_main(const char *class_name, ExecEnv *ee) {
-    std::string name = class_name;
-    for (char &c : name) {
-        if (c == '.') c = '/';
-    }
+    const std::string name = with_slashes(class_name);
     ClassClass *cb = find_class(name.c_str(), ee);
     if (!cb) return nullptr;
     methodblock *main = find_method(cb, "main", "([Ljava/lang/String;)V");

@@ -92,14 +92,6 @@ const char *catch_name(cp_item *cp, int index) {
     return read_unresolved(cp, index, &entry) ? cp[entry.i].text : entry.clazz->name;
 }
 
-bool names_class(const ClassClass *cb, const char *name) {
-    for (int i = 1; i < cb->constantpool_count; ++i)
-        if (cp_tag(cb->constantpool, i) == CONSTANT_Class &&
-            strcmp(catch_name(cb->constantpool, i), name) == 0)
-            return true;
-    return false;
-}
-
 bool resolve(cp_item *cp, int index, ExecEnv *ee, int mask) {
     int tag = cp_tag(cp, index);
     if (!(mask >> tag & 1)) {
