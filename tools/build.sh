@@ -2,7 +2,7 @@
 #
 # Says nothing on standard output, and nothing at all when there is nothing to do.
 
-root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd -P)
+root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
 
 # install PACKAGE...
 install() {
@@ -23,7 +23,8 @@ install() {
 install_missing() {
     local packages=()
     command -v g++ >/dev/null || packages+=(g++)
-    g++ -m32 -x c++ -fsyntax-only - <<< "#include <cstddef>" 2>/dev/null || packages+=(g++-multilib)
+    compgen -G "$root/build/*/built" >/dev/null ||
+        g++ -m32 -x c++ -fsyntax-only - <<< "#include <cstddef>" 2>/dev/null || packages+=(g++-multilib)
     command -v cmake >/dev/null || packages+=(cmake)
     command -v ninja >/dev/null || packages+=(ninja-build)
     command -v ecj >/dev/null || packages+=(ecj)
@@ -49,6 +50,11 @@ build() {
     while [[ $# -gt 0 && $1 != -- ]]; do targets+=("$1"); shift; done
     shift
     [[ -z $WARNINGS_ARE_ERRORS ]] || set -- "$@" -DCMAKE_COMPILE_WARNING_AS_ERROR=ON
+    # `built` is as old as the start of the last build that ended well. Ninja takes longer to see that nothing has changed.
+    local what="$root ${targets[*]} $*" last=
+    [[ ! -f $folder/built || ! -x $folder/morav ]] || read -r last <"$folder/built"
+    [[ $last != "$what" || -n $(find "$root" -mindepth 1 \( -path "$root/build" -o -name .git \) -prune -o \
+        -newer "$folder/built" -print -quit) ]] || return 0
     # The folder of a checkout that was copied or moved would build the old place.
     if [[ ! -f $folder/build.ninja || $(cat "$folder/configured" 2>/dev/null) != "$root $*" ]]; then
         rm -rf "$folder"
@@ -56,8 +62,10 @@ build() {
         cmake -G Ninja -S "$root" -B "$folder" "$@" >&2 || exit 1
         echo "$root $*" >"$folder/configured"
     fi
+    echo "$what" >"$folder/built.new"
     # Ninja reports on standard output, and also when there is nothing to do.
     log=$(ninja -C "$folder" "${targets[@]}" 2>&1) || { echo "$log" >&2; exit 1; }
+    mv "$folder/built.new" "$folder/built"
 }
 
 # build_tests: what `./check` runs, into build/debug.
