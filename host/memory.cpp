@@ -138,7 +138,7 @@ Object *new_array(int type, int count, ExecEnv *ee) {
 
 Object *enlarge_array(Object *array, int least, ExecEnv *ee) {
     const int64_t length = array->length, size = element_size(array_type(array));
-    const int64_t longer = std::max<int64_t>(least, length + length / 4 + 16);
+    const int64_t longer = std::max<int64_t>(least, length + std::max<int64_t>(length / 4, 32));
     const int64_t taken = room_for(length * size), more = room_for(longer * size) - taken;
     if (reinterpret_cast<char *>(array) + taken == ee->cache_next && more <= ee->cache_room) {
         ee->cache_next += more;

@@ -243,9 +243,15 @@ public final class String {
         if (from < 0) from = 0;
         if (from > last || s.count == 0) return from > last ? -1 : from;
         char[] chars = value;
-        char first = s.value[s.offset];
+        char[] text = s.value;
+        int begin = s.offset;
+        int length = s.count;
+        char first = text[begin];
         for (int i = offset + from, end = offset + last; i <= end; i++) {
-            if (chars[i] == first && matches(i - offset, s, 0, s.count)) return i - offset;
+            if (chars[i] != first) continue;
+            int n = 1;
+            while (n < length && chars[i + n] == text[begin + n]) n++;
+            if (n == length) return i - offset;
         }
         return -1;
     }
