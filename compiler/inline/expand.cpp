@@ -97,7 +97,11 @@ void name_locals(Expansion &x) {
                 x.names[local].constant = push;
         }
     }
-    for (int local = args_size; local < callee->nlocals; ++local) take_local(local);
+    for (int local = args_size; local < callee->nlocals; ++local)
+        if (local == callee->rounds_local && x.minfo->rounds_local)  // one count for all bodies of the method
+            x.names[local].local = x.minfo->rounds_local;
+        else
+            take_local(local);
 }
 
 void store_arguments(Expansion &x) {

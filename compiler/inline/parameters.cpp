@@ -38,6 +38,7 @@ static void for_each_written_local(const cattr *c, Visit visit) {
 void analyze_parameters(methodinformation *callee) {
     const methodblock *mb = callee->mb;
     callee->code_for_args = wmem_new<uint8_t>(callee->wsid, mb->args_size + 1);
+    callee->n_args = 0;
     if (!is_static(mb)) callee->code_for_args[callee->n_args++] = OPC_ASTORE;
     for (char type : parameters(mb->fb.signature))
         callee->code_for_args[callee->n_args++] = store_opcode(type);

@@ -28,6 +28,8 @@ constexpr int COST_OF_GUARD = 6, COST_OF_MONITOR = 12;
 constexpr int GROWTH = 4, LARGEST_METHOD = 3000, FREE_GROWTH = 200;
 constexpr int LARGEST_TABLES = 40000;  // blocks times locals: dataflow keeps 32 bytes for each pair
 
+constexpr int MOST_OWN_BODIES = 7;  // of the method itself, one in the other
+
 struct Planner {
     methodinformation *minfo;
     ExecEnv *ee;
@@ -92,11 +94,11 @@ void insert_calls(Planner &p, methodinformation *callee, int depth) {
     }
 }
 
-// A method may take itself in, but not what it has taken in already.
+// A method may take itself in, and what it has taken in of itself again, but not what else it has taken in.
 bool is_around(const inline_call *call, const methodblock *mb) {
-    for (const inline_body *body = call->in; body; body = body->caller)
-        if (body->mb == mb && (body->caller || call->in->caller)) return true;
-    return false;
+    int n = 0, n_others = 0;
+    for (const inline_body *body = call->in; body; body = body->caller) ++(body->mb == mb ? n : n_others);
+    return n > 0 && (n_others > 0 || n > MOST_OWN_BODIES);
 }
 
 // Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in pays.
@@ -111,6 +113,7 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
     methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
     if (callee && !callee->defined_args) {
         p.n_read += mb->code_length;
+        if (is_self) convert_tail_recursion(callee);
         analyze_parameters(callee);
         insert_calls(p, callee, call->in->depth + 1);
         weigh(callee);
@@ -239,7 +242,7 @@ int inline_calls(methodinformation *minfo) {
                 continue;
             }
             const inline_body *body = expand_call(minfo, call, &first_block);
-            if (body->depth < inlining_limit.inline_depth)
+            if (body->depth < inlining_limit.inline_depth || call->site->attr & CALL_SELF)
                 end = add_calls_of_body(p, end, call, body, first_block);
             changed = true;
         }

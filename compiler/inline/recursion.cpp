@@ -1,4 +1,4 @@
-// A method whose calls of itself all come last begins anew instead.
+// A method that ends by calling itself begins anew instead.
 //
 // The arguments of such a call become the parameters, and the way leads back to the method's beginning: no
 // frame, no return. Where the result only takes part in a sum (`return n + f(n - 1)`), each round adds its
@@ -8,6 +8,10 @@
 // call itself, and every so many rounds the call is a call: it stays beside the jump. There it is at hand for
 // the day on which a loaded class overrides the method, too. The receiver must be the method's own.
 //
+// One or two further calls of itself may stand in a short method that raises nothing (`f(n - 2) + f(n - 1)`).
+// The planner then takes the method into these calls several times over: one frame holds a nest of loops,
+// which share one count of rounds. They need none where a parameter comes closer to a limit in each round.
+//
 // The tables of the method are in order afterwards; the calls that are left are still on `callee_list`.
 
 #include <algorithm>
@@ -16,6 +20,8 @@
 #include "bytecode/bytecode.h"
 #include "hierarchy/hierarchy.h"
 #include "inline/inliner.h"
+#include "ir/block_numbers.h"
+#include "ir/effects.h"
 #include "memory/pool.h"
 #include "stack/stack.h"
 #include "trace/trace.h"
@@ -30,12 +36,16 @@ struct Sum {
     const cattr *end;     // the return
 };
 
+struct LastCall {
+    mlist *site;
+    Sum sum;
+};
+
 struct Recursion {
     methodinformation *minfo;
     inline_body own;
     int32_t *height;  // of the operand stack where a block begins; -1: not reached
     bool is_long;
-    int rounds;     // local: how many may follow in this frame
     int sum, sign;  // locals: what was added so far, and 1 or -1 for what comes; -1: not needed
 };
 
@@ -63,16 +73,16 @@ bool measure_stacks(Recursion &r) {
     return true;
 }
 
-// Blocks that can be reached without passing a closed one; 1 for each.
+// Blocks that can be reached from the first one without passing a closed one; 1 for each.
 template <typename IsClosed>
-const uint8_t *reachable_around(const methodinformation *m, IsClosed is_closed) {
+const uint8_t *reachable_from(const methodinformation *m, int first, IsClosed is_closed) {
     auto *seen = wmem_new<uint8_t>(m->wsid_local, m->n_bb);
     auto *work = wmem_new<int32_t>(m->wsid_local, m->n_bb);
     int n = 0;
     const auto reach = [&](int number) {
         if (!seen[number] && !is_closed(m->bb_table[number])) seen[number] = 1, work[n++] = number;
     };
-    reach(a_fwd_bbattr(a_bb_minfo(m, 0), 0));
+    reach(first);
     while (n > 0) {
         const bbattribute *bb = m->bb_table[work[--n]];
         for (int i = 0; i < bb->n_fwd_entry; ++i) reach(bb->fwd_entry[i]);
@@ -87,12 +97,25 @@ bool returns_by_itself(const methodinformation *m) {
             if (is_self(site) && site->bb == bb) return true;
         return bb->n_code > 0 && Is_athrow_cattr(last_code_bbattr(bb));
     };
-    return reachable_around(m, calls_itself)[m->n_bb - 1];
+    return reachable_from(m, 1, calls_itself)[m->n_bb - 1];
 }
 
 bool may_begin_anew(const methodinformation *m) {
     return m->mb->exception_table_length == 0 && m->n_jsr_entry == 0 && !Is_transfer_point_minfo(m) &&
            (is_static(m->mb) || !Is_attr_minfo(m, Method_Attr_update_this_object));
+}
+
+// Nothing in a round shows that frames are missing, and it is short.
+bool is_quiet(const methodinformation *m) {
+    constexpr int LARGEST_ROUND = 60;
+    if (m->n_code > LARGEST_ROUND) return false;
+    for (const bbattribute *bb : reachable_blocks(m))
+        for (int i = 0; i < bb->n_code; ++i) {
+            const cattr *c = bb->code[i];
+            const bool is_own_call = Is_invoke_cattr(c) && c->resolved == m->mb;
+            if (!is_own_call && (raises_of(c) != RAISES_NOTHING || Is_call_cattr(c))) return false;
+        }
+    return true;
 }
 
 // ---- Which calls
@@ -140,6 +163,10 @@ bool read_sum(const methodinformation *m, const mlist *site, Sum *sum) {
     return true;
 }
 
+bool needs_guard(const cattr *invoke) {
+    return Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL || Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL_QUICK_W;
+}
+
 // A virtual call reaches this very method as long as no loaded class overrides it.
 bool is_bound(const methodinformation *m, const cattr *invoke) {
     switch (Get_INVOKE_OP(invoke)) {
@@ -179,6 +206,72 @@ bool is_last_act(const Recursion &r, mlist *site, Sum *sum) {
     analyze_invoke_parameters(m, &call);
     constexpr uint8_t THIS = ARG_NOT_NULL | ARG_LOAD;
     return is_static(m->mb) || (site->parameters->arguments[0].flags & THIS) == THIS;
+}
+
+// ---- Which rounds end by themselves
+
+// A method that begins with a test of an int parameter calls itself on one side of it alone, where the
+// parameter is at least, or at most, `limit`.
+struct Gate {
+    int parameter, limit;
+    bool is_least;  // the limit
+    int stop;       // first block of the other side
+};
+
+bool read_gate(const methodinformation *m, bool calls_when_taken, Gate *gate) {
+    const bbattribute *bb = a_bb_minfo(m, 1);
+    const int n = bb->n_code;
+    if (n < 2 || n > 3 || Get_OPC(bb->code[0]) != OPC_ILOAD || bb->n_fwd_entry != 2) return false;
+    const cattr *branch = bb->code[n - 1];
+    if (n == 3 ? Get_OPC(branch) != OPC_ICMP2 || Get_OPC(bb->code[1]) != OPC_ICONST
+               : Get_OPC(branch) != OPC_ICMP1)
+        return false;
+    const int value = n == 3 ? Get_IMM32(bb->code[1]) : 0, kind = branch->index;
+    const bool is_less = kind == JMP_LT || kind == JMP_LE, or_equal = kind == JMP_LE || kind == JMP_GE;
+    if (!is_less && kind != JMP_GT && kind != JMP_GE) return false;
+    gate->parameter = bb->code[0]->index;
+    gate->is_least = is_less != calls_when_taken;
+    const bool holds_at_value = or_equal == calls_when_taken;
+    if (!holds_at_value && value == (gate->is_least ? INT32_MAX : INT32_MIN)) return false;
+    gate->limit = holds_at_value ? value : value + (gate->is_least ? 1 : -1);
+    gate->stop = a_fwd_bbattr(bb, !calls_when_taken);
+    return true;
+}
+
+// By how much the call passes more than the method got; 0: not known.
+int step_of(const mlist *site, int parameter, int args_size) {
+    cattr *const *code = site->bb->code;
+    for (int i = site->bcidx - 1, height = args_size; i >= 2 && height > parameter; --i) {
+        const StackEffect effect = stack_effect(code[i]);
+        if (effect.pops < 0) return 0;
+        height -= effect.pushes;
+        if (height == parameter) {
+            const cattr *a = code[i - 2], *b = code[i - 1], *c = code[i];
+            const bool steps = Get_OPC(c) == OPC_IOP2 && (c->index == OP_ADD || c->index == OP_SUB) &&
+                               Get_OPC(a) == OPC_ILOAD && a->index == parameter && Get_OPC(b) == OPC_ICONST;
+            const int by = steps ? Get_IMM32(b) : 0;
+            return by == INT32_MIN ? 0 : c->index == OP_SUB ? -by : by;
+        }
+        height += effect.pops;
+    }
+    return 0;
+}
+
+// Each round brings the parameter closer to the limit, which it can't jump over.
+bool ends_by_itself(const methodinformation *m, const LastCall *calls, int n) {
+    for (bool calls_when_taken : {false, true}) {
+        Gate gate;
+        if (!read_gate(m, calls_when_taken, &gate) || writes_argument(m, gate.parameter, false)) continue;
+        const uint8_t *beside = reachable_from(m, gate.stop, [](const bbattribute *) { return false; });
+        const auto comes_closer = [&](const LastCall &call) {
+            const int64_t step = step_of(call.site, gate.parameter, m->mb->args_size),
+                          next = gate.limit + step;
+            return (gate.is_least ? step < 0 : step > 0) && next == int32_t(next) &&
+                   !needs_guard(call.site->bb->code[call.site->bcidx]) && !beside[call.site->bb->bb_id];
+        };
+        if (std::all_of(calls, calls + n, comes_closer)) return true;
+    }
+    return false;
 }
 
 // ---- The jump
@@ -229,6 +322,12 @@ void store_parameters(const Recursion &r, Writer &w, const mlist *site) {
     }
 }
 
+void set_rounds(const methodinformation *m, Writer &w) {
+    constexpr int ROUNDS = 256;
+    Set_IMM32(w.add(OPC_ICONST), ROUNDS);
+    w.add(OPC_ISTORE, m->rounds_local);
+}
+
 constexpr int MOST_SUM_RECORDS = 1 + 6 + 6 + 3;  // value beside the call, the one below it, the sign
 
 // The call itself, with what are the parameters by now. What was to happen to its result is in the sum.
@@ -236,7 +335,7 @@ bbattribute *add_call(methodinformation *m, const bbattribute *like, const cattr
     bbattribute *bb = add_block(m, like);
     bb->attr2 |= BBATTR2_RARE_PATH;
     m->method_attrib |= MATTR_RARE_PATHS;
-    Writer w{new_operations(m, m->n_args + 2), 0, invoke->bytecode_index};
+    Writer w{new_operations(m, m->n_args + 4), 0, invoke->bytecode_index};
     for (int i = 0, word = 0; i < m->n_args; ++i) {
         const int store = m->code_for_args[i];
         w.add(load_opcode(store), word);
@@ -245,6 +344,7 @@ bbattribute *add_call(methodinformation *m, const bbattribute *like, const cattr
     cattr *call = w.add(0);
     *call = *invoke;
     call->attr |= CATTR_ORIGINAL_CALL;
+    if (Is_inline_analysis_minfo(m)) set_rounds(m, w);  // an inlined body goes on
     *w.add(0) = *end;
     bb->code = w.code;
     bb->n_code = w.n;
@@ -254,9 +354,9 @@ bbattribute *add_call(methodinformation *m, const bbattribute *like, const cattr
 
 // Begins the next round, or leaves for the call when the frame has had its rounds.
 void count_round(const Recursion &r, Writer &w, bbattribute *bb, int top, int call) {
-    w.add(OPC_IINC, r.rounds)->index2 = -1;
-    w.add(OPC_ILOAD, r.rounds);
-    w.add(OPC_ICMP1, JMP_GE)->op1 = top;
+    w.add(OPC_IINC, r.minfo->rounds_local)->index2 = -1;
+    w.add(OPC_ILOAD, r.minfo->rounds_local);
+    w.add(OPC_ICMP1, JMP_NE)->op1 = top;
     bb->code = w.code;
     bb->n_code = w.n;
     set_successors(r.minfo, bb, {call, top});
@@ -267,8 +367,7 @@ void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) 
     methodinformation *m = r.minfo;
     bbattribute *bb = site->bb;
     const cattr *invoke = bb->code[site->bcidx];
-    const bool is_virtual =
-        Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL || Get_INVOKE_OP(invoke) == INVOKE_OP_VIRTUAL_QUICK_W;
+    const bool is_virtual = needs_guard(invoke);
     const int n_new = m->n_args + MOST_SUM_RECORDS + MOST_ROUND_RECORDS;
     Writer w{wmem_new<cattr *>(m->wsid, site->bcidx + n_new), site->bcidx, invoke->bytecode_index};
     std::copy_n(bb->code, site->bcidx, w.code);
@@ -289,6 +388,12 @@ void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) 
     print_file_minfo(m, m->il_file, " $$$ TAIL RECURSION            : (%s %s {%s}) bb[%d]%s $$$\n",
                      m->mb->fb.clazz->name, m->mb->fb.name, m->mb->fb.signature, bb->bb_id,
                      is_virtual ? " // Versioned //" : "");
+    if (!m->rounds_local) {
+        bb->code = w.code;
+        bb->n_code = w.n;
+        set_successors(m, bb, {top});
+        return;
+    }
     const int call = add_call(m, bb, invoke, sum.end)->bb_id;
     if (is_virtual) {
         bbattribute *counts = add_block(m, bb);
@@ -303,11 +408,11 @@ void begin_anew(const Recursion &r, const mlist *site, const Sum &sum, int top) 
 
 // ---- Sums
 
-void take_locals(Recursion &r, bool needs_sum, bool needs_sign) {
+void take_locals(Recursion &r, bool counts_rounds, bool needs_sum, bool needs_sign) {
     methodinformation *m = r.minfo;
     const int words = 1 + r.is_long;
     const auto take = [&](int n) { return m->nlocals += n, m->nlocals - n; };
-    r.rounds = take(1);
+    m->rounds_local = counts_rounds ? take(1) : 0;
     r.sum = needs_sum ? take(words) : -1;
     r.sign = needs_sign ? take(words) : -1;
     m->maxstack += needs_sum ? 2 * words : 1;
@@ -315,11 +420,11 @@ void take_locals(Recursion &r, bool needs_sum, bool needs_sign) {
 
 // What the method does once, before its first round.
 void begin_rounds(const Recursion &r, bbattribute *entry) {
-    constexpr int ROUNDS = 255;
+    const methodinformation *m = r.minfo;
     const SumOpcodes opc = sum_opcodes(r);
     Writer w{new_operations(r.minfo, 6), 0, -1};
-    Set_IMM32(w.add(OPC_ICONST), ROUNDS);
-    w.add(OPC_ISTORE, r.rounds);
+    // An inlined body of the compiled method goes on with the count of that.
+    if (m->rounds_local && (!Is_inline_analysis_minfo(m) || !m->root_minfo->rounds_local)) set_rounds(m, w);
     if (r.sum >= 0) {
         Set_IMM32(w.add(opc.constant), 0);
         w.add(opc.store, r.sum);
@@ -328,6 +433,7 @@ void begin_rounds(const Recursion &r, bbattribute *entry) {
         Set_IMM32(w.add(opc.constant), r.is_long ? -1 : 1);  // a long 1 is written as -1
         w.add(opc.store, r.sign);
     }
+    if (w.n == 0) return;
     entry->code = w.code;
     entry->n_code = w.n;
 }
@@ -351,9 +457,46 @@ void add_sum_to_result(const Recursion &r, bbattribute *bb) {
     bb->n_code = w.n;
 }
 
+// The blocks of a short way to a return, from `number` on. Returns their number, or 0.
+int way_to_return(const methodinformation *m, int number, int32_t *blocks, int most) {
+    for (int n = 0; n < most;) {
+        const bbattribute *bb = a_bb_minfo(m, number);
+        if (bb->n_fwd_entry != 1 || bb->n_code == 0) return 0;
+        blocks[n++] = number;
+        if (Is_return_cattr(last_code_bbattr(bb))) return n;
+        number = bb->fwd_entry[0];
+    }
+    return 0;
+}
+
+// Where the first block may return at once, the method does so before it prepares its rounds, and needs no
+// frame for that.
+void test_before_rounds(const Recursion &r, bbattribute *entry, int top) {
+    methodinformation *m = r.minfo;
+    const bbattribute *test = a_bb_minfo(m, top);
+    if (test->n_fwd_entry != 2 || !branch_of(test)) return;
+    int32_t blocks[4] = {top};
+    int n = 0, side = 0;
+    for (; side < 2 && n == 0; ++side)
+        n = way_to_return(m, test->fwd_entry[side], blocks + 1, std::size(blocks) - 1);
+    if (n == 0) return;
+    const int go_on = test->fwd_entry[side == 1], gate = duplicate_blocks(m, {m, test}, blocks, n + 1);
+    bbattribute *begin = add_block(m, test);
+    begin->code = new_operations(m, begin->n_code = 1);
+    remove_record(begin->code[0]);
+    begin_rounds(r, begin);
+    set_successors(m, begin, {go_on});
+    for_each_number_in_block(a_bb_minfo(m, gate), [&](int32_t &number) {
+        if (number == go_on) number = begin->bb_id;
+    });
+    set_successors(m, entry, {gate});
+    add_cins_list(m, top, gate, begin->bb_id, 1);
+}
+
 }  // namespace
 
 int convert_tail_recursion(methodinformation *minfo) {
+    constexpr int MOST_CALLS_BESIDE = 2;  // with more, the loop would keep more in registers than it wins
     int n_self = 0;
     for (const mlist *site = minfo->callee_list; site; site = site->next) n_self += is_self(site);
     if (n_self == 0 || is_set(minfo, A_NRECINLINING) || !may_begin_anew(minfo) || !returns_by_itself(minfo))
@@ -365,10 +508,6 @@ int convert_tail_recursion(methodinformation *minfo) {
     if (!measure_stacks(r)) return 1;
     analyze_parameters(minfo);
 
-    struct LastCall {
-        mlist *site;
-        Sum sum;
-    };
     auto *calls = wmem_new<LastCall>(minfo->wsid_local, n_self);
     int n = 0;
     bool sums = false, subtracts = false;
@@ -379,22 +518,27 @@ int convert_tail_recursion(methodinformation *minfo) {
         sums |= sum.below || sum.beside;
         subtracts |= sum.below && sum.below->index == OP_SUB;
     }
-    // With other calls of itself in each round, the loop would keep more in registers than it wins.
-    if (n < n_self) return 1;
+    if (n == 0 || (n < n_self && (n_self - n > MOST_CALLS_BESIDE || !is_quiet(minfo)))) return 1;
+    const auto is_converted = [&](const mlist *site) {
+        return std::any_of(calls, calls + n, [site](const LastCall &call) { return call.site == site; });
+    };
     for (mlist **link = &minfo->callee_list; *link;)
-        if (is_self(*link))
+        if (is_converted(*link))
             *link = (*link)->next;
         else
             link = &(*link)->next;
 
+    // Where all calls come last, endless or not, the stack ends before long.
+    const bool ends = n < n_self && ends_by_itself(minfo, calls, n);
     bbattribute *entry = add_entry_block(minfo);
     const int top = entry->fwd_entry[0];
-    take_locals(r, sums, subtracts);
+    take_locals(r, !ends, sums, subtracts);
     begin_rounds(r, entry);
     for (int i = 0; i < n; ++i) begin_anew(r, calls[i].site, calls[i].sum, top);
     if (sums)
         for (bbattribute *bb : reachable_blocks(minfo))
             if (bb->n_code > 0 && Is_return_cattr(last_code_bbattr(bb))) add_sum_to_result(r, bb);
+    if (n < n_self) test_before_rounds(r, entry, top);
     put_blocks_in_order(minfo);
     return 1;
 }

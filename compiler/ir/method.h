@@ -95,6 +95,7 @@ struct methodinformation {
     int32_t n_args;
     uint8_t *code_for_args;  // for each of them the opcode that stores it
     uint32_t *defined_args;  // bit vector: locals that the method writes
+    int32_t rounds_local;    // counts rounds of a recursion that became a loop; 0: none does
     int32_t inlining_cost;   // of an analysed callee: records, those on ways to a throw at a quarter
     int32_t n_unresolve;     // unresolved references
     uint8_t contents;        // CONTENTS_

@@ -185,12 +185,12 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
     const dunit *src1 = src1_cattr(c), *src2 = src2_cattr(c);
     if ((tag_dunit(dest_cattr(c)) | tag_dunit(src1) | tag_dunit(src2)) & TAG_FROM_MEMORY) return false;
     const int value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
-    if (value == 0 || value == -1 || is_literal(src1) || find_joined(ia, before).n_before) return false;
+    if (value == 0 || is_literal(src1) || find_joined(ia, before).n_before) return false;
     switch (Get_SUBOP(c)) {
         case OP_AND:
         case OP_OR:
         case OP_XOR:
-            return true;
+            return value != -1;
         case OP_ADD:
         case OP_SUB:  // in place: others may go through an address
             return is_same_value(dest_cattr(c), src1);

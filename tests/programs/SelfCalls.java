@@ -62,6 +62,17 @@ public class SelfCalls {
     static int notLast(int n) { return n == 0 ? 1 : 2 * (n + notLast(n - 1)); }
     static int fields(int n) { return n == 0 ? log : fields(n - 1) + log++; }
 
+    // ================ One call comes last, others do not
+
+    static int fib(int n) { return n < 2 ? n : fib(n - 2) + fib(n - 1); }
+    static int less(int n) { return n <= 1 ? 3 - n : less(n - 1) - less(n - 3); }
+    static int up(int n) { return 20 <= n ? n : up(n + 3) + up(n + 1) - n; }
+    static long longFib(long n, int k) { return k < 2 ? n : longFib(n + 1, k - 1) - longFib(n * 3, k - 2) + n; }
+    static int ackermann(int m, int n) { return m == 0 ? n + 1 : n == 0 ? ackermann(m - 1, 1) : ackermann(m - 1, ackermann(m, n - 1)); }
+    static int three(int x, int y) { return x <= 0 ? y : three(x - 1, three(x - 2, y + 1) ^ three(x - 3, y)); }
+    static void writes(int n) { if (n < 1) return; log = log * 3 + n; writes(n - 2); log ^= n; writes(n - 1); }
+    static int changes(int n, int k) { if (n < 0) return k; n -= 2; k += changes(n, k); return k - changes(n + 1, -k); }
+
     // ================ Receivers
 
     int down(int n) { return n == 0 ? v : down(n - 1); }
@@ -76,12 +87,20 @@ public class SelfCalls {
             if (n == 500) Class.forName("SelfCalls$Stopping").newInstance();
             return n == 0 ? 1 : later(n - 1);
         }
+        int twice(int n) throws Exception {
+            if (n == 12 && next == null) Class.forName("SelfCalls$Growing").newInstance();
+            return n < 2 ? n : twice(n - 2) + twice(n - 1);
+        }
         Chain(Chain next) { this.next = next; }
     }
     static class Doubling extends Chain {
         Doubling(Chain next) { super(next); }
         int count(int n) { return 2 * super.count(n); }
         int steps(int n) { return n > 10 ? 1000 + super.steps(n) : super.steps(n); }
+    }
+    static class Growing extends Chain {
+        Growing() { super(null); }
+        int twice(int n) throws Exception { return n < 5 ? 5 : super.twice(n); }
     }
     static class Stopping extends Chain {
         Stopping() { super(null); }
@@ -96,6 +115,9 @@ public class SelfCalls {
     static int circles(Chain at, int n) { return at == null ? n : circles(at.next, n + 1); }
     int waits(int n) { return v == 0 ? n : waits(n + 1); }
     static int afterwards(int n) { int k = afterwards(n + 1); return k == 0 ? 1 : afterwards(k); }
+    static int lastEndlessly(int n) { return n == 0 ? 1 : lastEndlessly(0) + lastEndlessly(n + 2); }
+    static int jumpsOver(int n) { return n < -2147483647 ? 1 : jumpsOver(-2147483648) + jumpsOver(n - 3); }
+    static int firstEndlessly(int n) { return n == 0 ? 1 : firstEndlessly(n + 2) + firstEndlessly(0); }
     static int divides(int n) { return n < -3 ? 1 : 12 / n + divides(n - 1); }
     static synchronized int locks(int n) { return n == 0 ? 12 / n : locks(n - 1); }
     static int catches(int n) { try { return n == 0 ? 12 / n : catches(n - 1); } catch (ArithmeticException e) { return n + 40; } }
@@ -108,7 +130,10 @@ public class SelfCalls {
                 case 2: endlessSum(which); break;
                 case 3: Chain ring = new Chain(null); ring.next = new Chain(ring); circles(ring, which); break;
                 case 4: new SelfCalls().waits(which); break;
-                default: afterwards(which);
+                case 5: afterwards(which); break;
+                case 6: lastEndlessly(1); break;
+                case 7: System.out.println(jumpsOver(-2147483647)); break;
+                default: firstEndlessly(1);
             }
         } catch (StackOverflowError e) { System.out.println("overflow"); }
     }
@@ -128,14 +153,20 @@ public class SelfCalls {
                 + bothLess(i, 2) + " " + product(i, n) + " " + mixed(i + 13) + " " + longs(i, n) + " " + longOnes(i) + " "
                 + notLast(i) + " " + fields(i));
         }
+        for (int i = 0; i < 16; i += n) {
+            writes(i);
+            System.out.println(fib(i) + " " + less(i) + " " + up(i) + " " + longFib(n, i) + " " + ackermann(2, i) + " " + three(i, n)
+                + " " + log + " " + changes(i, n));
+        }
         SelfCalls one = new SelfCalls(), two = new SelfCalls();
         two.v = 8;
         System.out.println(one.down(9) + " " + one.own(9) + " " + one.replaced(two, 3) + " " + one.replaced(two, 4));
         try { one.replaced(null, n); } catch (NullPointerException e) { System.out.println("null"); }
         Chain chain = new Chain(new Chain(new Doubling(new Chain(new Doubling(null)))));
         System.out.println(chain.count(0) + " " + chain.steps(31) + " " + chain.next.next.steps(31));
+        System.out.println(new Chain(null).twice(15) + " " + ((Chain) Class.forName("SelfCalls$Growing").newInstance()).twice(15));
         System.out.println(chain.later(1000) + " " + ((Chain) Class.forName("SelfCalls$Stopping").newInstance()).later(1000));
-        for (int i = 0; i < 6; i++) overflows(i);
+        for (int i = 0; i < 9; i++) overflows(i);
         try { divides(n); } catch (ArithmeticException e) { System.out.println("divided"); }
         for (int i = 0; i < 2; i++) try { locks(n); } catch (ArithmeticException e) { System.out.println("locked"); }
         Thread other = new Thread() {  // waits for ever where the monitor is still held
