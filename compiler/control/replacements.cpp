@@ -63,10 +63,11 @@ Replacement *find_replacement(const methodblock *mb) {
 bool is_left_out(const Replacement &r, const methodblock *mb) {
     if (option_word_b & B_NBUILTIN) return true;
     if (sub_option == SUBOPT_NBUILTIN && match_skip_stop_method(mb->fb.clazz->name, mb->fb.name)) return true;
-    if (r.body != replacement_random_next_body) return false;
-    // The bytecode is inlined; its monitor costs no more than the exchange of eight bytes.
+    if (r.body == replacement_string_equals_body) return false;
+    // The bytecode of the others is inlined, and its monitors cost little.
+    if (!(option_word_b & B_BUILTIN)) return true;
     const bool has_wide_exchange = processor_type == PENTIUM || processor_type == PENTIUM_PRO;
-    return !(option_word_b & B_BUILTIN_RANDOM) || !has_wide_exchange;
+    return r.body == replacement_random_next_body && !has_wide_exchange;
 }
 
 // Where a call of `equals` finds its method. Object is the first class that the hook sees.

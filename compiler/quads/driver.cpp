@@ -105,6 +105,7 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
          dataflow_Q_livevar(m, dfq));  // a method too large for the analysis goes on without it
     step(m, "local copies", remove_local_copies(m));
     step(m, "folded loads", fold_loads(m));
+    mark_quiet_monitors(m);
     if (chains) {
         build_chains(m);
         step(m, "register wishes", pass_register_wishes(m));

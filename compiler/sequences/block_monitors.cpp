@@ -34,7 +34,7 @@ void gen_monitor(inst_attr *ia, const op_desc &object, cattr **slot) {
 //
 // No handler of Java's own would leave the monitor when an exception passes. So each is noted in a record,
 // two locals long, on the list that starts in the newest registration record; whoever unwinds the frame
-// releases what he finds there.
+// releases what he finds there. Where nothing can be raised while the monitor is held, it isn't.
 
 static int record_place(inst_attr *ia, const dunit *record) {
     return local_index_to_c_ofst(ia, data_dunit(record), true) - current_sp_offset_ia_md(ia);
@@ -50,6 +50,8 @@ static ForwardJump skip_null(inst_attr *ia, const cattr *c, int object) {
     _gen_test_gr_gr(ia, object, object);
     return gen_jcc_forward(ia, JMP_EQ, true);
 }
+
+static bool needs_record(const cattr *c) { return !(c->quadruple.quad_flags2 & QF2_RAISES_NOTHING); }
 
 static op_desc locked_object(const inst_attr *ia, const cattr *c) {
     if (GET_MEMCLASS_SRC1(c) == MC_LOCAL) return set_operand_int(c, src1_cattr(c));
@@ -77,11 +79,13 @@ void gen_sync_enter(inst_attr *ia, cattr **slot) {
         const ForwardJump is_null = skip_null(ia, c, object);
         gen_load_environment(ia, anchor);
         gen_take_monitor(ia, object, anchor, work, has_x87_values(ia));
-        _gen_move_gr_fs(ia, anchor, 0);
-        load(ia, work, anchor, REG_HELD_MONITORS);
-        store(ia, ESP, record + LINK, work);
-        _gen_lea_gr_mm(ia, work, ESP, 0, 0, record);
-        store(ia, anchor, REG_HELD_MONITORS, work);
+        if (needs_record(c)) {
+            _gen_move_gr_fs(ia, anchor, 0);
+            load(ia, work, anchor, REG_HELD_MONITORS);
+            store(ia, ESP, record + LINK, work);
+            _gen_lea_gr_mm(ia, work, ESP, 0, 0, record);
+            store(ia, anchor, REG_HELD_MONITORS, work);
+        }
         gen_land_here(ia, is_null);
     }
     discard(ia, work);
@@ -99,9 +103,11 @@ void gen_sync_exit(inst_attr *ia, cattr **slot) {
         const int record = record_place(ia, src1_cattr(c));
         if (may_be_null(c)) load(ia, object, ESP, record + LOCKED);
         const ForwardJump is_null = skip_null(ia, c, object);
-        _gen_move_gr_fs(ia, anchor, 0);
-        load(ia, object, ESP, record + LINK);
-        store(ia, anchor, REG_HELD_MONITORS, object);
+        if (needs_record(c)) {
+            _gen_move_gr_fs(ia, anchor, 0);
+            load(ia, object, ESP, record + LINK);
+            store(ia, anchor, REG_HELD_MONITORS, object);
+        }
         load(ia, object, ESP, record + LOCKED);
         gen_leave_monitor(ia, object, has_x87_values(ia));
         gen_land_here(ia, is_null);

@@ -1,6 +1,6 @@
 // run:
 // run: VORL_COMPILEOPT=NBUILTIN
-// run: VORL_COMPILEOPT=BUILTIN_RANDOM
+// run: VORL_COMPILEOPT=BUILTIN
 
 import java.util.Random;
 import java.util.Vector;
