@@ -53,6 +53,7 @@ uint32_t member_id(const char *name, const char *signature);  // fb.ID
 inline ClassClass *&pool_class(cp_item *cp) { return reinterpret_cast<ClassClass **>(cp[0].types)[-1]; }
 
 // ---- Exceptions
+// The frames of the current thread, newest first, as an int array that nobody may change; 0 without memory.
 void set_backtrace(Object *exception, ExecEnv *ee);
 Object *get_backtrace(Object *exception);
 std::string exception_text(Object *exception);  // its message, "" for none

@@ -201,8 +201,8 @@ void interrupted(NativeCall &c) { c.result->i = is_interrupted(c.ee->thread, tru
 // ---- java/lang/Throwable
 
 void fill_in_stack_trace(NativeCall &c) {
-    set_backtrace(c.self, c.ee);
     c.result->ref = c.self;
+    set_backtrace(c.self, c.ee);
 }
 
 void trace_frame(NativeCall &c) {

@@ -71,11 +71,8 @@ inline Object *take_exception(ExecEnv *ee) {  // the pending one, 0 = none; noth
     return exception;
 }
 
-// The frames of the current thread, newest first, as an int array that nobody may change. 0 without an
-// exception pending when there is no memory.
-Object *stack_trace(ExecEnv *ee);
-// "Queens.place(Queens.java:12)"; "" beyond the last frame. Constructors of the exception itself and
-// `fillInStackTrace` are left out.
+// Of a trace, see get_backtrace: "Queens.place(Queens.java:12)"; "" beyond the last frame. Constructors of
+// the exception itself and `fillInStackTrace` are left out.
 std::string trace_line(Object *trace, int i);
 
 // ---- Memory. Cleared. When there is none: 0 and OutOfMemoryError.

@@ -17,20 +17,12 @@ Object *&reference_field(Object *o, const char *name, const char *signature) {
 }
 
 // Looked up once: every exception needs them.
-Object *&backtrace_of(Object *exception) {
-    static const int offset = find_field(class_Throwable, "backtrace", "Ljava/lang/Object;")->u.offset;
-    return field_at<Object *>(exception, offset);
-}
 Object *&message_of(Object *exception) {
     static const int offset = find_field(class_Throwable, "detailMessage", "Ljava/lang/String;")->u.offset;
     return field_at<Object *>(exception, offset);
 }
 
 }  // namespace
-
-void set_backtrace(Object *exception, ExecEnv *ee) { backtrace_of(exception) = stack_trace(ee); }
-
-Object *get_backtrace(Object *exception) { return backtrace_of(exception); }
 
 std::string exception_text(Object *exception) {
     Object *message = message_of(exception);

@@ -27,6 +27,28 @@ constexpr int REMEMBERED = 16;
 thread_local uint32_t words[MAX_WORDS];
 thread_local Object *remembered[REMEMBERED];  // by a sum of their words
 
+// The last traces with the stacks that they belong to: who throws in a loop mostly stands where he stood.
+struct KnownTrace {
+    KnownStack stack;
+    Object *trace;
+};
+constexpr int KNOWN = 4;
+thread_local KnownTrace known[KNOWN];
+thread_local int next_known;
+
+// The word that tells a stack from the present one is the next to be looked at: it mostly does so again. But
+// the heads of both chains of frames stay first: as long as they hold, the others lie on the stack in use.
+bool is_same(KnownStack &stack) {
+    constexpr int HEADS = 2;
+    if (stack.n == 0 || stack.code_changes != *trace_routines->code_changes) return false;
+    for (int i = 0; i < stack.n; ++i) {
+        if (*stack.words[i].at == stack.words[i].value) continue;
+        if (i > HEADS) std::swap(stack.words[i], stack.words[HEADS]);
+        return false;
+    }
+    return true;
+}
+
 // The frames of the machine alone: all that there are without a compiler.
 int take_machine_frames(ExecEnv *ee) {
     int n = 0;
@@ -77,10 +99,13 @@ int line_of(const methodblock *mb, int pc) {
     return line;
 }
 
-}  // namespace
+Object *&backtrace_of(Object *exception) {
+    static const int offset = find_field(class_Throwable, "backtrace", "Ljava/lang/Object;")->u.offset;
+    return field_at<Object *>(exception, offset);
+}
 
-Object *stack_trace(ExecEnv *ee) {
-    const int n = trace_routines ? trace_routines->take(ee, words, MAX_WORDS) : take_machine_frames(ee);
+// 0 without an exception pending when there is no memory.
+Object *new_trace(int n, ExecEnv *ee) {
     uint32_t sum = 0;
     for (int i = 0; i < n; ++i) sum += words[i];
     Object *&last = remembered[sum * 0x9E3779B1 >> 28];
@@ -94,6 +119,23 @@ Object *stack_trace(ExecEnv *ee) {
     std::memcpy(elements<int>(trace), words, n * sizeof *words);
     return last = trace;
 }
+
+// The frames of the current thread, newest first.
+Object *stack_trace(ExecEnv *ee) {
+    if (!trace_routines) return new_trace(take_machine_frames(ee), ee);
+    for (KnownTrace &k : known)
+        if (is_same(k.stack)) return k.trace;
+    KnownTrace &k = known[next_known++ % KNOWN];
+    k.trace = new_trace(trace_routines->take(ee, words, MAX_WORDS, &k.stack), ee);
+    if (!k.trace) k.stack.n = 0;
+    return k.trace;
+}
+
+}  // namespace
+
+void set_backtrace(Object *exception, ExecEnv *ee) { backtrace_of(exception) = stack_trace(ee); }
+
+Object *get_backtrace(Object *exception) { return backtrace_of(exception); }
 
 std::string trace_line(Object *trace, int i) {
     if (!trace || i < 0) return "";

@@ -26,6 +26,10 @@ bool unwind_stack;
 
 extern "C" const char guard_stack_again[];
 
+// For `athrow`: the record in whose frame a thrown exception is caught, in the low half, and the handler's
+// address. 0: the frames on the way want more than to be left, so all of them are asked as for any exception.
+extern "C" VREG uint64_t find_landing(Object *exception, Registration *record, ExecEnv *ee);
+
 namespace {
 
 constexpr uint32_t GUARD_DISTANCE = 0x2000;  // nearer to the end of the stack it cannot grow
@@ -104,12 +108,8 @@ bool is_subclass_of(const ClassClass *cb, const char *name) {
     return false;
 }
 
-bool catches(const catcher &c, const ClassClass *exception_class) {
-    if (!c.exc_name) {
-        print_rtfile("  -- class(%s) is caught by finally.\n", exception_class->name);
-        return true;
-    }
-    if (trace_channel[TRACE_RT]) return is_subclass_of(exception_class, c.exc_name);
+bool is_caught(const catcher &c, const ClassClass *exception_class) {
+    if (!c.exc_name) return true;
     const auto address = reinterpret_cast<uintptr_t>(exception_class);
     std::atomic<Answer> &place =
         answers[(address ^ reinterpret_cast<uintptr_t>(c.exc_name)) * 0x9E3779B1 >> 26];
@@ -121,7 +121,22 @@ bool catches(const catcher &c, const ClassClass *exception_class) {
     return answer;
 }
 
+bool is_caught_traced(const catcher &c, const ClassClass *exception_class) {
+    if (c.exc_name) return is_subclass_of(exception_class, c.exc_name);
+    print_rtfile("  -- class(%s) is caught by finally.\n", exception_class->name);
+    return true;
+}
+
+using Question = bool (*)(const catcher &, const ClassClass *);
+
 // Code address of the handler for an exception of this class in the try region; 0 = none.
+template <Question is_caught>
+void *find_handler(const ccf &catchers, const ClassClass *exception_class) {
+    for (int i = 0; i < catchers.n_catcher; ++i)
+        if (is_caught(catchers.entry_top[i], exception_class)) return catchers.entry_top[i].hdlr;
+    return nullptr;
+}
+
 void *testCatcher(int region, const cf_jit *table, const ClassClass *exception_class) {
     print_rtfile("enter testCatcher (tr#=%d, cb=%s)\n", region, exception_class->name);
     if (region == -1) {
@@ -129,11 +144,9 @@ void *testCatcher(int region, const cf_jit *table, const ClassClass *exception_c
         return nullptr;
     }
     const ccf &catchers = table->regions[region];
+    if (!trace_channel[TRACE_RT]) return find_handler<is_caught>(catchers, exception_class);
     print_rtfile("ccf=%p, ccf->n_catcher=%d\n", static_cast<const void *>(&catchers), catchers.n_catcher);
-    for (int i = 0; i < catchers.n_catcher; ++i) {
-        if (catches(catchers.entry_top[i], exception_class)) return catchers.entry_top[i].hdlr;
-    }
-    return nullptr;
+    return find_handler<is_caught_traced>(catchers, exception_class);
 }
 
 // Takes back what the frames between the raising one and the handler's have saved.
@@ -276,6 +289,21 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
 }
 
 }  // namespace
+
+uint64_t find_landing(Object *exception, Registration *record, ExecEnv *ee) {
+    if (trace_channel[TRACE_RT] || unwind_stack || ee->zone_open) return 0;
+    for (; record->mb && record->try_region != REGISTRATION_HOST; record = record->next) {
+        if (frame_of(record)->held_monitors) return 0;
+        if (record->try_region == -1) continue;
+        const auto *table = static_cast<const cf_jit *>(record->mb->exception_table[0].compiled_CatchFrame);
+        void *handler = find_handler<is_caught>(table->regions[record->try_region], class_of(exception));
+        if (!handler) continue;
+        pop_abandoned_frames(ee, frame_of(record)->esp);
+        ee->exec_mode = EXEC_COMPILED;
+        return reinterpret_cast<uintptr_t>(record) | uint64_t{reinterpret_cast<uintptr_t>(handler)} << 32;
+    }
+    return 0;
+}
 
 void forget_caught_classes() {
     for (std::atomic<Answer> &place : answers) place.store({0, nullptr}, std::memory_order_relaxed);

@@ -3,7 +3,7 @@
 //
 // Entries are pairs that are read and written whole, without a lock. "No code" is cached like any other
 // answer, so whoever changes the registry drops them all. An answer that was on its way meanwhile is dropped
-// by the thread that brought it: it sees that `changes` has moved.
+// by the thread that brought it: it sees that `code_changes` has moved.
 
 #include "runtime/pc_cache.h"
 
@@ -12,10 +12,10 @@
 #include "runtime/stack_walk.h"
 
 PcCache pc_owners, pc_sites;
+std::atomic<uint32_t> code_changes;
 
 namespace {
 
-std::atomic<uint32_t> changes;
 std::atomic<bool> in_use;  // set before an answer is put into a cache
 
 uint32_t address(const void *pc) { return reinterpret_cast<uintptr_t>(pc); }
@@ -28,12 +28,12 @@ uint32_t found_now(PcCache &cache, const void *pc, Find find) {
     std::atomic<PcEntry> &place = cache[home], &beside = cache[neighbour];
     const PcEntry other = beside.load();
     if (other.pc == address(pc)) return other.answer;
-    const uint32_t before = changes.load();
+    const uint32_t before = code_changes.load();
     const PcEntry old = place.load(), found = {address(pc), find()};
     in_use = true;
     if (old.pc && (!other.pc || place_of(reinterpret_cast<void *>(other.pc)) != neighbour)) beside.store(old);
     place.store(found);
-    if (changes.load() != before) {
+    if (code_changes.load() != before) {
         beside.store({0, 0});
         place.store({0, 0});
     }
@@ -71,7 +71,7 @@ static void drop_all() {
 void pc_cache_purge(const committed_code *record) { pc_cache_forget(record->start, record->end); }
 
 void pc_cache_forget(const void *start, const void *end) {
-    ++changes;
+    ++code_changes;
     // While a method compiles its method block stands for it: no code, and a single place.
     if (start != end) return drop_all();
     for (uint32_t place : {place_of(start), place_of(start) ^ 1}) {

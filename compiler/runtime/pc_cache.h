@@ -17,6 +17,7 @@ using PcCache = std::atomic<PcEntry>[PC_PLACES];
 extern PcCache pc_owners;  // committed_code or 0
 extern PcCache pc_sites;   // packed_site, stack_walk.h, or NO_CODE
 constexpr uint32_t NO_CODE = ~0u;
+extern std::atomic<uint32_t> code_changes;  // how often code has come or gone
 
 // Return addresses lie close together, and at any distance: all their bits count.
 inline uint32_t place_of(const void *pc) { return reinterpret_cast<uintptr_t>(pc) * 0x9E3779B1 >> 24; }

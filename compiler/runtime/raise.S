@@ -59,6 +59,25 @@ RAISER(exc_outof_memory, 0xE0000011)
 athrow:
     test eax, eax
     jz exc_null_pointer
+    push eax
+    mov edx, fs:[0]
+    mov ecx, [edx + REG_EE]
+    call find_landing
+    test eax, eax
+    jz 1f
+    mov ecx, [esp]
+    emms  // what the code that throws has left on the x87 stack
+    fnstcw [esp]
+    cmp word ptr [esp], X87_CONTROL_WORD
+    je 2f
+    mov word ptr [esp], X87_CONTROL_WORD
+    fldcw [esp]
+2:  mov fs:[0], eax
+    mov esp, [eax + REG_HANDLER_ESP]
+    mov eax, ecx
+    jmp edx
+
+1:  pop eax
     GET_EE(ecx)
     mov [ecx + EE_EXCEPTION], eax
     mov dword ptr [ecx + EE_EXCEPTION_PENDING], 1

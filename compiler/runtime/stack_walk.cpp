@@ -92,14 +92,19 @@ committed_code *owner_of(const void *pc) {
     return code_lookup.find == cached_find_committed_code ? cached_owner(pc) : code_lookup.find(pc);
 }
 
-// Stands on the nearest frame above `address` that one of the two chains leads to.
-void find_above(FrameWalk *walk, const char *address) {
-    while (walk->host && reinterpret_cast<char *>(walk->host) <= address) walk->host = older(walk->host);
+// Stands on the nearest frame above `address` that one of the two chains leads to. Calls `note` with the
+// address of each word that it reads.
+template <typename Note>
+void find_above(FrameWalk *walk, const char *address, Note note) {
+    for (; walk->host && reinterpret_cast<char *>(walk->host) <= address; walk->host = older(walk->host))
+        note(&walk->host->previous);
     for (; walk->record; walk->record = older(walk->record)) {
         char *at = reinterpret_cast<char *>(walk->record);
+        note(&walk->record->previous);
         if (at <= address) continue;
         if (walk->host && at > reinterpret_cast<char *>(walk->host)) break;
         char *frame = reinterpret_cast<char *>(walk->record->words[0] & ~1u);
+        note(&walk->record->words[0]), note(&walk->record->words[1]), note(frame);
         committed_code *code = owner_of(pc_word(frame));
         if (!code) continue;  // the machine's own code waits: its frame is on the other chain
         char *top = reinterpret_cast<char *>(walk->record->words[1]);
@@ -112,6 +117,10 @@ void find_above(FrameWalk *walk, const char *address) {
     if (!walk->host) return stand_on(walk, nullptr, nullptr, nullptr);
     stand_on(walk, reinterpret_cast<char *>(&walk->host->registration.mb), nullptr,
              reinterpret_cast<char *>(walk->host));
+}
+
+void find_above(FrameWalk *walk, const char *address) {
+    find_above(walk, address, [](const void *) {});
 }
 
 methodblock *method_of(const FrameWalk &walk) {
@@ -181,28 +190,34 @@ bool is_interrupted(const FrameWalk &walk) {
            reinterpret_cast<char *>(walk.record->words[0] & ~1u) == walk.frame;
 }
 
-int take_trace(ExecEnv *ee, uint32_t *words, int size) {
+int take_trace(ExecEnv *ee, uint32_t *words, int size, KnownStack *known) {
+    known->n = 0;
+    known->code_changes = code_changes;
+    const auto note = [known](const void *word) { known->note(word); };
     uint32_t *next = words, *const last = words + size - 2;
     auto add_pair = [&](uint32_t first, const void *second) {
         *next++ = first;
         *next++ = reinterpret_cast<uintptr_t>(second);
     };
-    FrameWalk walk = newest_frame(ee);
+    note(&ee->frame), note(&ee->last_frame);
+    FrameWalk walk = {ee, nullptr, nullptr, nullptr, ee->frame, ee->last_frame, nullptr, nullptr};
+    find_above(&walk, nullptr, note);
     while (walk.frame && next <= last) {
         if (!walk.code) {  // frames of the machine, up to the next record
             const auto *above = reinterpret_cast<const char *>(walk.record);
             HostFrame *frame = walk.host;
             for (; frame && next <= last; frame = older(frame)) {
                 if (above && reinterpret_cast<char *>(frame) >= above) break;
+                note(&frame->previous), note(&frame->registration.mb), note(&frame->pc);
                 const methodblock *mb = frame->registration.mb;
                 if (!mb || !mb->fb.clazz) continue;
                 add_pair(mb->code && frame->pc ? frame->pc - mb->code + 1 : 0, mb);
             }
             if (!above) break;
-            find_above(&walk, above - 1);
+            find_above(&walk, above - 1, note);
         } else if (is_pseudo(walk.code)) {
             if (walk.code->mb->fb.clazz) add_pair(0, walk.code->mb);
-            find_above(&walk, walk.top);
+            find_above(&walk, walk.top, note);
         } else {
             if (is_interrupted(walk))
                 add_pair(TRACE_FAULT, pc_word(walk.frame));
@@ -211,13 +226,16 @@ int take_trace(ExecEnv *ee, uint32_t *words, int size) {
             const char *bottom = walk.bottom;
             while (next <= last) {  // between compiled frames only return addresses count
                 const uint32_t site = cached_site(pc_word(bottom));
+                note(bottom);
                 if (site == NO_CODE) break;
                 *next++ = reinterpret_cast<uintptr_t>(pc_word(bottom));
                 bottom += 4 * (1 + (site & 0xFFFF));
             }
-            find_above(&walk, bottom);
+            find_above(&walk, bottom, note);
         }
     }
+    const bool is_cached = code_lookup.find == cached_find_committed_code;  // else nobody counts the changes
+    if (known->n > KnownStack::MOST_WORDS || !is_cached) known->n = 0;
     return next - words;
 }
 
@@ -266,7 +284,7 @@ void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
                            context);
 }
 
-const TraceRoutines jit_traces = {take_trace, traced_methods};
+const TraceRoutines jit_traces = {take_trace, &code_changes, traced_methods};
 
 VREG int fi_set_mode(ExecEnv *ee, int mode) {
     int old = ee->exec_mode;

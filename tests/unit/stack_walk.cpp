@@ -43,7 +43,8 @@ std::vector<const methodblock *> walk(ExecEnv *ee) {
 std::vector<const methodblock *> traced(ExecEnv *ee) {
     std::vector<const methodblock *> methods;
     uint32_t words[100];
-    const int n = jit_traces.take(ee, words, 100);
+    KnownStack known;
+    const int n = jit_traces.take(ee, words, 100, &known);
     for (int i = 0; i < n; ++i) {
         if (words[i] < TRACE_FAULT) {
             methods.push_back(reinterpret_cast<const methodblock *>(words[i + 1]));
