@@ -74,8 +74,10 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     if (dfq->flags & DFQ_NULLCHECKS)  // there are some
         if (int failure = find_common_values(m, dfq, 1)) return failure;
     step(m, "quotients", share_quotients(m));
+    step(m, "narrow compares", narrow_compares(m, dfq));
     if (dfq->flags & DFQ_DEAD_STORES)
         if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 21;
+    step(m, "narrow longs", narrow_longs(m, dfq));
     remove_nops(m);
     step(m, "null exceptions", dataflow_Q_propagate_null_exception(m, dfq));
     return 0;

@@ -34,7 +34,7 @@ Constant integer(int64_t value) { return {Constant::INTEGER, value, 0}; }
 // ---- Integers
 
 // x + 0, x * 1 and the like; -1: nothing, else the source that is the result.
-int identity(int op, bool first, int32_t c) {
+int identity(int op, bool first, int64_t c) {
     const int other = first ? 1 : 0;
     switch (op) {
         case OP_ADD:
@@ -58,15 +58,42 @@ int identity(int op, bool first, int32_t c) {
 }
 
 // x * 0 and the like.
-bool settles(int op, bool first, int32_t c, int32_t *result) {
+bool settles(int op, bool first, int64_t c, int32_t *result) {
     *result = op == OP_OR ? -1 : 0;
     return ((op == OP_MUL || op == OP_AND) && c == 0) || (op == OP_OR && c == -1) ||
            (op == OP_REM && !first && c == 1);
 }
 
-FoldResult fold_iop2(methodinformation *minfo, cattr *c, const Constant &a, const Constant &b) {
+bool fold_longs(int op, int64_t a, int64_t b, int64_t *result) {
+    const uint64_t ua = a, ub = b;
+    switch (op) {
+        case OP_ADD:
+            return *result = ua + ub, true;
+        case OP_SUB:
+            return *result = ua - ub, true;
+        case OP_MUL:
+            return *result = ua * ub, true;
+        case OP_AND:
+            return *result = a & b, true;
+        case OP_OR:
+            return *result = a | b, true;
+        case OP_XOR:
+            return *result = a ^ b, true;
+        default:
+            return false;
+    }
+}
+
+// Ints and longs.
+FoldResult fold_op2(methodinformation *minfo, cattr *c, const Constant &a, const Constant &b) {
     const int op = Get_SUBOP(c);
     int32_t result;
+    if (a.kind && b.kind && Get_OPC(c) == OPC_LOP2) {
+        int64_t of_longs;
+        return fold_longs(op, a.integer, b.integer, &of_longs) && become_constant(minfo, c, integer(of_longs))
+                   ? FOLD_DONE
+                   : FOLD_NOTHING;
+    }
     if (a.kind && b.kind)
         return fold_iop2_iconst(op, a.integer, b.integer, &result) &&
                        become_constant(minfo, c, integer(result))
@@ -74,7 +101,7 @@ FoldResult fold_iop2(methodinformation *minfo, cattr *c, const Constant &a, cons
                    : FOLD_NOTHING;
     if (!a.kind && !b.kind) return FOLD_NOTHING;
     const bool first = a.kind;
-    const int32_t value = first ? a.integer : b.integer;
+    const int64_t value = first ? a.integer : b.integer;
     if (settles(op, first, value, &result))
         return become_constant(minfo, c, integer(result)) ? FOLD_DONE : FOLD_NOTHING;
     const int kept = identity(op, first, value);
@@ -249,7 +276,8 @@ FoldResult calc_const(methodinformation *minfo, cattr *c, const Literal values[2
     const bool both = a.kind && b.kind;
     switch (Get_OPC(c)) {
         case OPC_IOP2:
-            return fold_iop2(minfo, c, a, b);
+        case OPC_LOP2:
+            return fold_op2(minfo, c, a, b);
         case OPC_IOP1: {
             int32_t result;
             return a.kind && fold_iop1_iconst(Get_SUBOP(c), a.integer, &result) &&

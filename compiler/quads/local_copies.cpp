@@ -100,14 +100,13 @@ struct Block {
         }
     }
 
-    // The readers up to `last` read the original.
-    void forward(int copy, int last) const {
-        cattr *c = at(copy);
-        const dunit value = *dest_cattr(c), original = *src1_cattr(c);
+    // From `first` to `last`, who reads `value` reads `original`. `dies`: nobody needs the original
+    // afterwards.
+    void rename(int first, int last, const dunit &value, const dunit &original, int32_t imm32,
+                bool dies) const {
         const bool literal = is_literal(&original);
-        bool dies = Get_lastuse_tag(tag_dunit(&original));
         dunit *latest = nullptr;
-        for (int i = copy + 1; i <= last; ++i) {
+        for (int i = first; i <= last; ++i) {
             if (Get_REMOVED(at(i))) continue;
             for_each_source(at(i), [&](dunit *source) {
                 if (!literal && is_local_dunit(source) && words_of(source).overlap(words_of(&original))) {
@@ -120,18 +119,48 @@ struct Block {
                 source->u.d = original.u.d;
                 mark_last_use(source, false);
                 latest = source;
-                if (literal && Get_memclass_dunit(&original) > MC_NEG_LITERAL) Set_IMM32(at(i), Get_IMM32(c));
+                if (literal && Get_memclass_dunit(&original) > MC_NEG_LITERAL) Set_IMM32(at(i), imm32);
             });
         }
         if (latest && !literal) mark_last_use(latest, dies);
         keep_overwritten(at(last));
+    }
+
+    // The readers up to `last` read the original.
+    void forward(int copy, int last) const {
+        cattr *c = at(copy);
+        const dunit value = *dest_cattr(c), original = *src1_cattr(c);
+        rename(copy + 1, last, value, original, Get_IMM32(c), Get_lastuse_tag(tag_dunit(&original)));
         remove_record(c);
     }
 
-    // The operation whose result is only read by the copy, or null.
+    // The last reader of what the copy reads, which may as well read the copy; or -1.
+    int last_reader_beside(int copy) const {
+        const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
+        if (!is_local_dunit(value)) return -1;
+        if (Get_lastuse_tag(tag_dunit(value))) return copy;
+        for (int i = copy + 1; i < bb->n_code; ++i) {
+            cattr *c = at(i);
+            if (Get_REMOVED(c)) continue;
+            if (may_reach_handler(c) && is_handler_live(value)) return -1;
+            bool fits = true, last = false;
+            for_each_source(c, [&](const dunit *source) {
+                if (!words_of(source).overlap(words_of(value))) return;
+                fits &= is_same_value(value, source) &&
+                        !overlap_shifted(words_of(dest_cattr(c)), words_of(target));
+                last |= Get_lastuse_tag(tag_dunit(source));
+            });
+            if (!fits) return -1;
+            if (last) return i;
+            const LocalWords written = words_of(dest_cattr(c));
+            if (written.overlap(words_of(target)) || written.overlap(words_of(value))) return -1;
+        }
+        return -1;
+    }
+
+    // The operation that makes what the copy reads, if it can write where the copy does; or null.
     cattr *producer(int copy) const {
         const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
-        if (!is_local_dunit(value) || !Get_lastuse_tag(tag_dunit(value))) return nullptr;
         for (int i = copy - 1; i >= 0; --i) {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
@@ -178,9 +207,13 @@ int remove_local_copies(methodinformation *minfo) {
             block.delay_increment(i);
             if (const int last = block.last_reader(i); last >= 0) {
                 block.forward(i, last);
-            } else if (cattr *producer = block.producer(i)) {
-                const dunit old = *dest_cattr(producer);
-                *dest_cattr(producer) = *dest_cattr(c);
+                continue;
+            }
+            const int beside = block.last_reader_beside(i);
+            if (cattr *producer = beside >= 0 ? block.producer(i) : nullptr) {
+                const dunit old = *dest_cattr(producer), stored = *dest_cattr(c);
+                *dest_cattr(producer) = stored;
+                if (beside > i) block.rename(i + 1, beside, old, stored, 0, false);
                 dunit *latest = nullptr;
                 for_each_source(producer, [&](dunit *source) {
                     if (is_local_dunit(source) && is_same_value(&old, source)) latest = source;

@@ -20,6 +20,8 @@ bool has_only_checks(const methodinformation *minfo,
                      const loopattribute *level);  // bounds checks, and no calls
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
+int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
+int narrow_longs(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
 int remove_local_copies(methodinformation *minfo);

@@ -124,6 +124,7 @@ enum DfqFlags : uint32_t {
     DFQ_DEAD_STORES = 0x2000,    // dead stores must be removed again
     DFQ_NULLCHECKS = 0x4000,     // null checks are worth a pass
     DFQ_LOCAL_OBJECTS = 0x8000,  // objects became locals
+    DFQ_LONG_WORDS = 0x10000,    // there are longs of which one word is enough
 };
 
 // Makes operations of what operations do silently. Needs the stack tops of the operand-stack simulation.

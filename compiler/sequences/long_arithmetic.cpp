@@ -170,8 +170,38 @@ static void keep_extreme(inst_attr *ia, int subop, const RegPair &pair, SourcePa
     gen_land_here(ia, keep);
 }
 
+// and, or, xor with a constant go word by word, and many constants leave a word as it is or settle it.
+static int combine_word(inst_attr *ia, int alu_op, const op_pair &src, bool of_high, int32_t value,
+                        const op_desc &dst) {
+    if (value == (alu_op == gen_and ? 0 : -1) && alu_op != gen_xor) return load_constant(ia, value);
+    int reg;
+    if (of_high && is_int(src)) {
+        const int low = read_operand(ia, src.low);
+        reg = sign_of(ia, low);
+        release(ia, low);
+    } else {
+        reg = change_operand(ia, of_high ? src.high : src.low, dst);
+    }
+    gen_alu_gr_i4(ia, alu_op, reg, value);
+    return reg;
+}
+
+static void combine_with_constant(inst_attr *ia, int alu_op, const op_pair &dst, const op_pair &src,
+                                  int64_t value) {
+    const bool overlaps = is_same_op(dst.high, src.low) || is_same_op(dst.low, src.high);
+    const op_pair &home = overlaps ? NOWHERE : dst;
+    // The low word last: an int is still needed for its sign.
+    const int high = combine_word(ia, alu_op, src, true, value >> 32, home.high);
+    bind_result(ia, dst, RegPair{combine_word(ia, alu_op, src, false, value, home.low), high});
+}
+
 static void gen_plain_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
                           const op_pair &src2, cattr **slot) {
+    const bool is_bitwise = subop == OP_AND || subop == OP_OR || subop == OP_XOR;
+    if (is_bitwise && is_constant(src2) && !is_constant(src1) && !memop_is_used(ia, src1.low, slot)) {
+        const int alu_op = subop == OP_AND ? gen_and : subop == OP_OR ? gen_or : gen_xor;
+        return combine_with_constant(ia, alu_op, dst, src1, constant_of(src2));
+    }
     if (subop != OP_SUB && memop_is_used(ia, src1.low, slot) && !memop_is_used(ia, src2.low, slot) &&
         !is_constant(src2))
         return gen_plain_op2(ia, subop, dst, src2, src1, slot);
@@ -300,6 +330,18 @@ static void gen_mul_LL(inst_attr *ia, const op_pair &dst, const op_pair &src1, c
                                            : multiply(ia, x, y, slot));
 }
 
+// ================ Shifts by constants
+
+static int single_shift(int subop) {
+    return subop == OP_SHL ? SHIFT_SAL : subop == OP_SHR ? SHIFT_SAR : SHIFT_SHR;
+}
+
+static void shift_by_constant(inst_attr *ia, int subop, const RegPair &pair, int count) {
+    const int first = subop == OP_SHL ? pair.high : pair.low, second = subop == OP_SHL ? pair.low : pair.high;
+    gen_shxd_i4(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second, count);
+    gen_shift_gr_i4(ia, single_shift(subop), second, count);
+}
+
 // ================ div and rem
 
 // Divides edx:eax by the divisor: a long, or with `high` null the int in ecx.
@@ -317,6 +359,28 @@ static void call_division(inst_attr *ia, int subop, const Source *high, int ecx)
     gen_addsub_gr_i4(ia, gen_add, ESP, high ? 16 : 12);
 }
 
+// By 2^shift, shift from 1 to 31. A negative dividend gets 2^shift - 1 added before it is shifted.
+static RegPair divide_by_pow2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src, int shift,
+                              cattr **slot) {
+    const RegPair pair = change_pair(ia, src, dst, NOWHERE, slot);
+    const int bias = new_register(ia);
+    gen_move_gr_gr(ia, bias, pair.high);
+    if (shift > 1) gen_shift_gr_i4(ia, SHIFT_SAR, bias, 31);
+    gen_shift_gr_i4(ia, SHIFT_SHR, bias, 32 - shift);
+    gen_alu_gr_gr(ia, gen_addc, pair.low, bias);
+    if (subop == OP_DIV) {
+        gen_alu_gr_i4(ia, gen_adc, pair.high, 0);
+        shift_by_constant(ia, OP_SHR, pair, shift);
+    } else {
+        gen_alu_gr_i4(ia, gen_and, pair.low, (1u << shift) - 1);
+        gen_alu_gr_gr(ia, gen_sub, pair.low, bias);
+        gen_move_gr_gr(ia, pair.high, pair.low);
+        gen_shift_gr_i4(ia, SHIFT_SAR, pair.high, 31);
+    }
+    release(ia, bias);
+    return pair;
+}
+
 // When neither is negative, and a divisor of one word is above the dividend's high word, the quotient has one
 // word and the processor divides. The runtime does all others. A divisor of 0 is above nothing: it is tested
 // on the way there.
@@ -325,6 +389,9 @@ static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op
     const bool by_constant = is_constant(src2);
     const int64_t divisor = by_constant ? constant_of(src2) : 0;
     if (by_constant && divisor == 0) return gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
+    if (divisor > 1 && divisor <= INT32_MAX && std::has_single_bit(uint32_t(divisor)))
+        return bind_result(ia, dst,
+                           divide_by_pow2(ia, subop, dst, src1, std::countr_zero(uint32_t(divisor)), slot));
 
     Source y_high = {Source::CONSTANT, false, int32_t(divisor >> 32), {}};
     int ecx;
@@ -421,27 +488,22 @@ static void move_words(inst_attr *ia, int subop, const RegPair &pair) {
         gen_move_gr_i4(ia, pair.high, 0);
 }
 
-static void shift_by_constant(inst_attr *ia, int subop, const RegPair &pair, int count, bool low_alone) {
-    const int single = subop == OP_SHL ? SHIFT_SAL : subop == OP_SHR ? SHIFT_SAR : SHIFT_SHR;
-    const int first = subop == OP_SHL ? pair.high : pair.low, second = subop == OP_SHL ? pair.low : pair.high;
-    if (count < 32) {
-        if (!low_alone || first == pair.low)
-            gen_shxd_i4(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second, count);
-        if (!low_alone || second == pair.low) gen_shift_gr_i4(ia, single, second, count);
-    } else if (low_alone && subop != OP_SHL) {
-        gen_move_gr_gr(ia, pair.low, pair.high);
-        gen_shift_gr_i4(ia, single, pair.low, count - 32);
-    } else {
-        move_words(ia, subop, pair);
-        gen_shift_gr_i4(ia, single, first, count - 32);
-    }
+// By 32 and more, one word becomes the other.
+static void shift_by_words(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src, int count) {
+    const bool to_left = subop == OP_SHL;
+    const int moved = to_left ? change_operand(ia, src.low, dst.high) : change_operand(ia, src.high, dst.low);
+    gen_shift_gr_i4(ia, single_shift(subop), moved, count - 32);
+    if (to_left) return bind_result(ia, dst, RegPair{load_constant(ia, 0), moved});
+    const bool is_wanted = !is_op_vacant(dst.high);
+    const int high = !is_wanted ? int{NO_REG} : subop == OP_SHR ? sign_of(ia, moved) : load_constant(ia, 0);
+    bind_result(ia, dst.low, moved);
+    if (is_wanted) bind_result(ia, dst.high, high);
 }
 
 static void shift_by_cl(inst_attr *ia, int subop, const RegPair &pair) {
-    const int single = subop == OP_SHL ? SHIFT_SAL : subop == OP_SHR ? SHIFT_SAR : SHIFT_SHR;
     const int first = subop == OP_SHL ? pair.high : pair.low, second = subop == OP_SHL ? pair.low : pair.high;
     gen_shxd_cl(ia, subop == OP_SHL ? SHIFT_SHLD : SHIFT_SHRD, first, second);
-    gen_shift_cl(ia, single, second);
+    gen_shift_cl(ia, single_shift(subop), second);
     UnscheduledCode here(ia);
     _gen_test_gr_i4(ia, ECX, 32, SZ_BYTE);
     ForwardJump done = gen_jcc_forward(ia, JMP_EQ);
@@ -451,9 +513,23 @@ static void shift_by_cl(inst_attr *ia, int subop, const RegPair &pair) {
 
 void gen_long_shift(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src, const op_desc &count,
                     cattr **slot) {
-    if (is_op_immediate(count)) {
+    const int distance = is_op_immediate(count) ? get_int_immval(count) & 63 : 0;
+    const bool lies_in_words = !is_int(src) && !memop_is_used(ia, src.low, slot);
+    if (distance >= 32 && lies_in_words) {
+        shift_by_words(ia, subop, dst, src, distance);
+    } else if (is_op_immediate(count) && is_op_vacant(dst.high) && subop != OP_SHL && lies_in_words) {
+        const int high = read_operand(ia, src.high), low = change_operand(ia, src.low, dst.low);
+        gen_shxd_i4(ia, SHIFT_SHRD, low, high, distance);
+        release(ia, high);
+        bind_result(ia, dst.low, low);
+    } else if (is_op_immediate(count)) {
         const RegPair pair = change_pair(ia, src, dst, NOWHERE, slot);
-        shift_by_constant(ia, subop, pair, get_int_immval(count) & 63, is_op_vacant(dst.high));
+        if (distance >= 32) {
+            move_words(ia, subop, pair);
+            gen_shift_gr_i4(ia, single_shift(subop), subop == OP_SHL ? pair.high : pair.low, distance - 32);
+        } else {
+            shift_by_constant(ia, subop, pair, distance);
+        }
         bind_result(ia, dst, pair);
     } else {
         const int cl = read_source(ia, count, slot, RM_ECX);
@@ -489,8 +565,58 @@ void gen_long_op1(inst_attr *ia, int subop, const op_pair &dst, const op_pair &s
 
 // ================ Compares
 
+// The flags for eq and ne: what differs in the low word, together with what differs in the high one.
+static void compare_with_constant(inst_attr *ia, const op_pair &src, int64_t value, cattr **slot) {
+    const int32_t low_value = value, high_value = value >> 32;
+    SourcePair x = take_where_it_lies(ia, src, slot);
+    const auto copy_word = [&](const Source &word) {
+        const int reg = new_register(ia);
+        if (word.form == Source::REGISTER) {
+            gen_move_gr_gr(ia, reg, word.value);
+        } else {
+            memop m = word.memory;
+            m.size = SZ_DWORD;
+            memop_local_offset(ia, &m);
+            gen_move_gr_memop(ia, reg, m);
+        }
+        return reg;
+    };
+    const int low = copy_word(x.low);
+    gen_alu_gr_i4(ia, gen_xor, low, low_value);
+    if (high_value == 0) {
+        emit_alu(ia, gen_or, low, &x.high);
+    } else {
+        const int high = copy_word(x.high);
+        gen_alu_gr_i4(ia, gen_xor, high, high_value);
+        gen_alu_gr_gr(ia, gen_or, low, high);
+        release(ia, high);
+    }
+    release(ia, low);
+    release_pair(ia, &x);
+}
+
 int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, const op_pair &src2,
                           cattr **slot) {
+    const bool with_constant = is_constant(src2) && !is_constant(src1);
+    if (with_constant && (compare_kind == JMP_EQ || compare_kind == JMP_NE)) {
+        compare_with_constant(ia, src1, constant_of(src2), slot);
+        end_last_use(ia, src1, NOWHERE);
+        return compare_kind;
+    }
+    if (with_constant && (compare_kind == JMP_GT || compare_kind == JMP_LE) &&
+        constant_of(src2) != INT64_MAX) {
+        const int64_t next = constant_of(src2) + 1;
+        return gen_long_compare_jump(ia, compare_kind == JMP_GT ? JMP_GE : JMP_LT, src1,
+                                     {int_constant(next), int_constant(next >> 32)}, slot);
+    }
+    if (with_constant && constant_of(src2) == 0 && (compare_kind == JMP_LT || compare_kind == JMP_GE)) {
+        SourcePair x = take_pair(ia, src1, slot);
+        move_to_register(ia, &x.high);
+        gen_cmp_gr_i4(ia, x.high.value, 0);
+        release_pair(ia, &x);
+        end_last_use(ia, src1, NOWHERE);
+        return compare_kind;
+    }
     // Greater is less with the operands exchanged.
     const bool exchanged = compare_kind == JMP_GT || compare_kind == JMP_LE;
     SourcePair x = take_pair(ia, exchanged ? src2 : src1, slot),
