@@ -176,7 +176,8 @@ bool narrow_long_compare(methodinformation *minfo, bbattribute *bb, int at) {
 
 // Operations without other effects, whose words can be computed one at a time.
 bool is_splittable(const cattr *c) {
-    if (!is_local_dunit(dest_cattr(c)) || Get_UD_MULTIPLEOPRND(c)) return false;
+    if (!is_local_dunit(dest_cattr(c)) || GET_TYPE_DEST(c) != QTYPE_LONG || Get_UD_MULTIPLEOPRND(c))
+        return false;
     for (const dunit *source : {src1_cattr(c), src2_cattr(c)})
         if (!is_literal(source) && !is_local_dunit(source) && Get_memclass_dunit(source) != MC_NOT_USE)
             return false;
@@ -296,6 +297,21 @@ bool is_one_int_operation(const cattr *c, int wanted) {
     return Get_OPC(c) == OPC_I2L || words_read(c, wanted) != BOTH;
 }
 
+// Operations on longs that may have an int as their destination: it gets the low word.
+bool gives_low_word(const cattr *c) {
+    if (!is_local_dunit(dest_cattr(c)) || GET_TYPE_DEST(c) != QTYPE_LONG) return false;
+    switch (Get_OPC(c)) {
+        case OPC_LOP2:
+        case OPC_LOP15:
+        case OPC_LALOAD:
+        case OPC_LGETFIELD:
+        case OPC_LGETSTATIC:
+            return true;
+        default:
+            return false;
+    }
+}
+
 struct Need {
     methodinformation *minfo;
     int n_words;        // of a set: a bit for each local
@@ -344,8 +360,10 @@ void narrow(methodinformation *minfo, cattr *c, const uint32_t *needed) {
     } else if (is_splittable(c)) {
         const int wanted = needed_words(needed, dest_cattr(c));
         if (wanted == NONE) return remove_record(c);
-        if (is_one_int_operation(c, wanted)) compute_word(minfo, c, Words(wanted));
+        if (is_one_int_operation(c, wanted)) return compute_word(minfo, c, Words(wanted));
     }
+    if (gives_low_word(c) && needed_words(needed, dest_cattr(c)) == LOW)
+        *dest_cattr(c) = word_of(*dest_cattr(c), LOW);
 }
 
 // Leaves in `needed` what is needed at the block's start.

@@ -203,6 +203,7 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
 }
 
 op_pair wanted_words(const inst_attr *ia, cattr **slot) {
+    if (GET_TYPE_DEST(*slot) == QTYPE_INT) return {set_operand_int(*slot, dest_cattr(*slot)), VACANT_OP};
     op_pair dst = set_operand_long(*slot, dest_cattr(*slot));
     cattr **next = neighbour(ia, slot, 1);
     if (next && Get_OPC(*next) == OPC_L2I && is_same_value(dest_cattr(*slot), src1_cattr(*next)) &&

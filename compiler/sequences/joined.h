@@ -19,7 +19,8 @@ bool gen_test_of_bits(inst_attr *ia, cattr **slot);
 // For the same compare: whether the operation before it has set the flags by its result already.
 bool has_flags_of_operand(const inst_attr *ia, cattr **slot);
 
-// The destination of an operation on longs. When the result only becomes an int, nobody needs its high word.
+// The destination of an operation on longs. When it is an int, or the result only becomes one, nobody needs
+// the high word.
 op_pair wanted_words(const inst_attr *ia, cattr **slot);
 
 // Whether the result only goes into an array whose elements are no wider than what the operation leaves of

@@ -8,6 +8,7 @@
 
 #include "runtime/runtime.h"
 #include "trace/trace.h"
+#include "sequences/int_arithmetic.h"
 #include "sequences/linkage.h"
 #include "x86/moves.h"
 #include "sequences/sequences.h"
@@ -288,9 +289,9 @@ static RegPair multiply_by_constant(inst_attr *ia, const op_pair &src, int64_t f
     const Words x = read_low_word(ia, src, NOWHERE, slot, NOT_EAX_EDX);
     const int mixed = take_high_word(ia, x, NOT_EAX_EDX);
     const int eax = new_register(ia, RM_EAX), edx = new_register(ia, RM_EDX);
-    gen_imul_gr_gr_i4(ia, mixed, mixed, factor_low);
+    multiply_by_constant(ia, mixed, mixed, factor_low);
     if (factor_high) {
-        gen_imul_gr_gr_i4(ia, eax, x.low, factor_high);
+        multiply_by_constant(ia, eax, x.low, factor_high);
         gen_alu_gr_gr(ia, gen_add, mixed, eax);
     }
     gen_move_gr_i4(ia, eax, factor_low);

@@ -70,7 +70,7 @@ op_desc folded_copy(inst_attr *ia, const op_desc &op, cattr **&slot) {
     return set_operand_fp(*load, src1_cattr(*load));
 }
 
-static memop memop_of_load(inst_attr *ia, const cattr *load) {
+static memop memop_of_access(inst_attr *ia, const cattr *load) {
     const auto source = [load](const dunit *operand) { return set_operand_int(load, operand); };
     switch (Get_OPC(load)) {
         case OPC_ARRAYLENGTH:
@@ -87,6 +87,12 @@ static memop memop_of_load(inst_attr *ia, const cattr *load) {
             return element_memop(ia, source(src1_cattr(load)), source(src2_cattr(load)),
                                  form_of_element(load));
     }
+}
+
+static memop memop_of_load(inst_attr *ia, const cattr *load) {
+    memop m = memop_of_access(ia, load);
+    if (m.size == SZ_QWORD && GET_TYPE_DEST(load) == QTYPE_INT) m.size = SZ_DWORD;  // the low word of a long
+    return m;
 }
 
 // ================ Any operand

@@ -59,8 +59,21 @@ public class LongWords {
         r += (int) (v << 3) - (int) (v << 32) + (int) (v << 40) * 5;
         r ^= (int) (v >>> 16) + (int) (v >> 5) + (int) (v >>> 32) * 3 + (int) (v >> 32) + (int) (v >>> 45) + (int) (w >> 63);
         r += (int) ((v ^ w) >>> 32) + (int) ((v | 5) >> 40) + (int) (((long) i) >>> 32) + (int) ((v + w) >>> 32);
+        r ^= (int) ((v ^ w) >>> 16) + (int) ((v & w) >> 7) * 3 + (int) ((v | w) / 3) + (int) (-v % 11) + (int) ((v ^ i) >>> i);
         r ^= (byte) (v >>> 56) + (short) v + (char) (w >>> 8) + ((int) v & 0xFF);
         return r + (int) (v ^ v >>> 32) + (int) (v / 3) + (int) (v % 8) + (int) (v / 8);
+    }
+
+    // Copies of which both words are read, though only one of the result is wanted.
+    long seed;
+    int next(int bits) {
+        seed = seed * 0x5DEECE66DL + 11 & (1L << 48) - 1;
+        return (int) (seed >>> 48 - bits);
+    }
+    static int next(long[] seed, int i) {
+        long next = seed[i] * 0x5DEECE66DL + 11 & (1L << 48) - 1;
+        seed[i] = next;
+        return (int) (next >>> 16) + (int) (next / 7) + (int) (next % 7) + (int) seed[i + 1] + (int) (seed[i] >>> 32);
     }
 
     // The high word goes round and round, but nobody reads it; in the second one at the end.
@@ -154,6 +167,10 @@ public class LongWords {
                     add(stores((int) v, (int) LONGS[b]));
                 }
                 for (int i = -1; i < 4; i++) add(handled(v, array, i));
+                long[] seed = {v, v >>> 7};
+                LongWords random = new LongWords();
+                random.seed = v;
+                for (int i = 0; i < 3; i++) add(next(seed, 0) * random.next(32) + random.next(7));
                 System.out.println(v + " " + sum);
             }
             add(hash(LONGS)); add(hashLater(LONGS, false)); add(hashLater(LONGS, true));
