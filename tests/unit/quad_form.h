@@ -42,9 +42,11 @@ inline bool raise(Frame &f, const char *name, const char *text = nullptr) {
 
 // ---- Operands
 
+// An int may be a word of a long.
 template <typename T>
 T read_local(const Frame &f, int local) {
-    jit_assert(f.words.at(local) == first_word<T>);
+    const Word word = f.words.at(local);
+    jit_assert(word == first_word<T> || (first_word<T> == INT && (word == LONG_HIGH || word == LONG_LOW)));
     if constexpr (sizeof(T) == 8) jit_assert(f.words.at(local + 1) == first_word<T> + 1);
     return evaluation::get<T>(&f.locals[local]);
 }
@@ -81,6 +83,8 @@ bool write(Frame &f, const cattr *c, T value) {
     const int local = data_dunit(operand);
     if (Get_memclass_dunit(operand) == MC_NOT_USE) return true;  // nobody reads it
     jit_assert(is_local_dunit(operand));
+    if constexpr (std::is_same_v<T, int64_t>)
+        if (type == QTYPE_INT) return write(f, c, static_cast<int32_t>(value));  // the low word is enough
     jit_assert(IS_2WORD(type) == (sizeof(T) == 8) && is_fp_type(type) == std::is_floating_point_v<T>);
     evaluation::put(&f.locals.at(local + sizeof(T) / 4 - 1) - (sizeof(T) / 4 - 1), value);
     f.words[local] = first_word<T>;
