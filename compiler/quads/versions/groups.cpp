@@ -74,6 +74,12 @@ bool find_step(const Round &round, RoundGroup &group) {
 
 }  // namespace
 
+bool may_go_in_groups(const loopattribute *level) {
+    int n = 0;
+    for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) n += bb->n_code;
+    return level->n_bb <= MOST_BLOCKS && n <= 2 * MOST_OPERATIONS;
+}
+
 RoundGroup find_group(const Round &round) {
     const bbattribute *last = last_block(round);
     const ExitTest *test = std::find_if(round.tests, round.tests + round.n_tests,

@@ -175,7 +175,9 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
         if (!is_versionable(loop) || has_calls(a_inner_linfo(loop, 0))) continue;
-        if (nloop_minfo(minfo) > MOST_LOOPS && !has_only_checks(minfo, a_inner_linfo(loop, 0))) continue;
+        if (!has_only_checks(minfo, a_inner_linfo(loop, 0)) &&
+            (nloop_minfo(minfo) > MOST_LOOPS || !may_go_in_groups(a_inner_linfo(loop, 0))))
+            continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         Round round{};
         round.minfo = minfo;

@@ -242,6 +242,7 @@ struct RoundGroup {
     const ExitTest *test = nullptr;  // null: the loop stays as it is
     int counter = RoundValue::NO_LOCAL, step = 0, step_local = RoundValue::NO_LOCAL;
 };
+bool may_go_in_groups(const loopattribute *level);  // at a glance
 RoundGroup find_group(const Round &round);
 void write_group(const Round &round, const RoundGroup &group);  // once everything else is done to the loop
 
