@@ -63,6 +63,7 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
         if (step(m, "copies", dataflow_Q_copypropa(m, dfq, false)) == 1) return 17;
         if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 17;
     }
+    step(m, "known ways", take_known_ways(m, dfq));
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
     step(m, "rare calls", leave_loops_for_calls(m, dfq));

@@ -11,6 +11,7 @@ int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
 void follow_decisions(methodinformation *minfo, dfq_attr *dfq, const uint8_t *decided);
 int keep_local_objects(methodinformation *minfo, dfq_attr *dfq);
 void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq);
+int take_known_ways(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 int join_range_tests(methodinformation *minfo, dfq_attr *dfq);

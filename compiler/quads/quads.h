@@ -13,6 +13,7 @@
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes
 //   local_objects.cpp    objects that nobody else sees become locals
+//   known_ways.cpp       branches that are decided on a way to them are passed by
 //   local_copies.cpp     takes away the copies that a block makes for itself
 //   throw_paths.cpp      blocks that cannot but throw, or call
 //   dataflow.h           solvers of dataflow problems, for passes on both forms

@@ -52,6 +52,18 @@ bool has_few_rounds(const Round &round, const RoundGroup &group) {
            std::abs(int64_t{limit.low} - start.low) < LEAST_ROUNDS * std::abs(int64_t{group.step});
 }
 
+// A limit that is found anew in an outer loop is often small, and the gate is passed each time.
+bool stays_in_outer_loops(const Round &round, const RoundValue &limit) {
+    if (limit.local == NO_LOCAL) return true;
+    if (limit.local >= round.first_steady) return false;
+    for (const bbattribute *bb : reachable_blocks(round.minfo)) {
+        if (!Is_inloop_bbattr(bb)) continue;
+        for (const cattr *c : operations(bb))
+            if (words_of(dest_cattr(c)).has(limit.local)) return false;
+    }
+    return true;
+}
+
 bool grows(const ExitTest &test) { return test.kind == JMP_LT || test.kind == JMP_LE; }
 
 // How the counter moves; false: in no simple way.
@@ -87,27 +99,41 @@ RoundGroup find_group(const Round &round) {
     RoundGroup group{test};
     if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
         !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
-        has_few_rounds(round, group))
+        has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
         return {};
     return group;
 }
 
-// What the last test of a group compares with. Where that might not be an int, the loop goes on by itself.
-static int write_farther_limit(TestWriter &w, const RoundGroup &group, int limit) {
-    const RoundValue &known = group.test->limit;
+// Leads to the loop itself where the rounds are too few for groups, and where the limit of the group's own
+// last test might not be an int. Gives that limit.
+static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
+    constexpr int ENOUGH = 2 * ROUNDS;
+    const RoundValue &known = group.test->limit, &start = w.round.start[group.counter];
     if (group.step_local != NO_LOCAL) {
         w.test(group.step_local, JMP_LE, 0);
         w.test(group.step_local, JMP_GE, LARGEST_STEP);
     }
-    if (known.kind != RoundValue::LENGTH && !known.is_constant()) {
-        if (grows(*group.test))
-            w.test(limit, JMP_LT, 0);
-        else
-            w.test(limit, JMP_GE, LARGEST_STEP);
-    }
-    if (group.step_local == NO_LOCAL) return w.add(limit, -(ROUNDS - 1) * int64_t{group.step});
-    for (int i = 1; i < ROUNDS; ++i) limit = w.add(limit, group.step_local, OP_SUB);
-    return limit;
+    const bool has_constant_end =
+        group.step_local == NO_LOCAL && (grows(*group.test) ? start.is_constant() : known.is_constant());
+    if (has_constant_end && grows(*group.test) && !known.is_constant())
+        w.test(limit, JMP_LE, start.low + ENOUGH * int64_t{group.step});
+    else if (has_constant_end && !start.is_constant())
+        w.test(group.counter, JMP_LE, known.low - ENOUGH * int64_t{group.step});
+    else if (!known.is_constant() && known.kind != RoundValue::LENGTH && grows(*group.test))
+        w.test(limit, JMP_LT, 0);
+    else if (!known.is_constant() && known.kind != RoundValue::LENGTH)
+        w.test(limit, JMP_GE, LARGEST_STEP);
+
+    int farther = limit;
+    if (group.step_local == NO_LOCAL)
+        farther = w.add(limit, -(ROUNDS - 1) * int64_t{group.step});
+    else
+        for (int i = 1; i < ROUNDS; ++i) farther = w.add(farther, group.step_local, OP_SUB);
+    if (has_constant_end)
+        w.end_block();
+    else
+        w.compare(group.counter, negated(group.test->kind), farther);
+    return farther;
 }
 
 void write_group(const Round &round, const RoundGroup &group) {
@@ -121,8 +147,7 @@ void write_group(const Round &round, const RoundGroup &group) {
 
     TestWriter w{round, entry, level->bwd_entry};
     const int limit = w.local_of(group.test->limit);
-    const int farther = write_farther_limit(w, group, limit);
-    w.compare(group.counter, negated(group.test->kind), farther);
+    const int farther = write_gate(w, group, limit);
     const int gates = nbb_minfo(minfo) - 2;
     for (int bb = w.first; bb < gates; ++bb) a_bb_minfo(minfo, bb)->fwd_entry[0] = bb + 1;
     for (int i = 1; i < w.first; ++i)
