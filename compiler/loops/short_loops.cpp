@@ -53,8 +53,32 @@ int opposite(int kind) {
     }
 }
 
+bool writes(const cattr *c, int local) {
+    const bool has_second_word =
+        Get_OPC(c) == OPC_LSTORE || Get_OPC(c) == OPC_DSTORE || Get_OPC(c) == OPC_STLD;
+    return does(c, P_WRITES_LOCAL) && (c->index == local || (has_second_word && c->index + 1 == local));
+}
+
+// `int n = 6;`, and nothing else writes it.
+bool is_constant(const methodinformation *minfo, int local, int *value) {
+    if (local < minfo->mb->args_size) return false;
+    const cattr *constant = nullptr;
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        if (bb->attr2 & BBATTR2_TRANSFER_TARGET) return false;  // other blocks have run before
+        for (int i = 0; i < bb->n_code; ++i) {
+            if (!writes(bb->code[i], local)) continue;
+            int place = i;
+            if (constant || Get_OPC(bb->code[i]) != OPC_ISTORE) return false;
+            constant = before(bb, place);
+            if (!is_int_constant(constant)) return false;
+        }
+    }
+    if (constant) *value = Get_IMM32(constant);
+    return constant;
+}
+
 // The only block that begins another round compares a local with a constant.
-ExitTest find_exit_test(const loopattribute *level, const uint8_t *holds) {
+ExitTest find_exit_test(const methodinformation *minfo, const loopattribute *level, const uint8_t *holds) {
     bbattribute *from = nullptr;
     for (const bblist *node = level->pre_entry; node; node = node->next) {
         if (!holds[node->bb->bb_id]) continue;
@@ -67,8 +91,10 @@ ExitTest find_exit_test(const loopattribute *level, const uint8_t *holds) {
     int limit = 0;
     if (Get_OPC(branch) == OPC_ICMP2) {
         const cattr *constant = before(from, place);
-        if (!is_int_constant(constant)) return {};
-        limit = Get_IMM32(constant);
+        if (is_int_constant(constant))
+            limit = Get_IMM32(constant);
+        else if (!is_int_load(constant) || !is_constant(minfo, constant->index, &limit))
+            return {};
     } else if (Get_OPC(branch) != OPC_ICMP1) {
         return {};
     }
@@ -76,12 +102,6 @@ ExitTest find_exit_test(const loopattribute *level, const uint8_t *holds) {
     if (!is_int_load(load) || Get_COMPARE(branch) < JMP_EQ || Get_COMPARE(branch) > JMP_GE) return {};
     const int back = from->fwd_entry[1] == level->ent;
     return {from, load->index, back ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch)), limit, back};
-}
-
-bool writes(const cattr *c, int local) {
-    const bool has_second_word =
-        Get_OPC(c) == OPC_LSTORE || Get_OPC(c) == OPC_DSTORE || Get_OPC(c) == OPC_STLD;
-    return does(c, P_WRITES_LOCAL) && (c->index == local || (has_second_word && c->index + 1 == local));
 }
 
 // What each round adds to the local; 0: nobody knows.
@@ -201,9 +221,10 @@ bool unroll_if_short(methodinformation *minfo, const loopattribute *level) {
         if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
         holds[bb->bb_id] = 1;
         n_code += bb->n_code;
+        if (std::any_of(bb->code, bb->code + bb->n_code, Is_invoke_cattr)) return false;
     }
     if (n_code > MOST_OPERATIONS) return false;
-    ExitTest test = find_exit_test(level, holds);
+    ExitTest test = find_exit_test(minfo, level, holds);
     const int step = test.bb ? find_step(minfo, level, test) : 0;
     if (!step || !find_start(minfo, level->entry_pad, test.local, &start)) return false;
     const int rounds = count_rounds(start, step, test);

@@ -95,6 +95,16 @@ public class ShortLoops {
         return s;
     }
 
+    /** The limits are locals that never change, or seem to. */
+    static int limits(int[] a, int k) {
+        int n = 3, m = 2, s = 0;
+        if (k == 3) m = 5;
+        for (int i = 0; i < n; i++)
+            for (int j = n; j > m - 1; j--) s = s * 5 + a[i] * j;
+        for (int i = 0; i < m; i++) s += a[i] ^ i;
+        return s;
+    }
+
     static int run(int which, int[] a, int k) {
         switch (which) {
             case 0: return dot(a, a);
@@ -106,12 +116,13 @@ public class ShortLoops {
             case 6: return triangle(new long[] {k, -1L << 33, a.length, 7});
             case 7: return once(a);
             case 8: return caught(a);
+            case 9: return limits(a, k);
             default: return twice(a, k);
         }
     }
 
     public static void main(String[] args) {
-        for (int which = 0; which < 10; which++) {
+        for (int which = 0; which < 11; which++) {
             StringBuffer line = new StringBuffer("" + which);
             for (int n = 0; n < 10; n++)
                 for (int k = -1; k < 5; k += 2) {
