@@ -1,0 +1,42 @@
+import java.util.Vector;
+
+/** The heap grows with the program, and ends with an error that can be caught. */
+public class HeapSteps {
+    /** Every element is 0 at first; what is written into one array shows in no other. */
+    private static int[] fill(int length, int value) {
+        int[] array = new int[length];
+        for (int i = 0; i < length; i += 1000) {
+            if (array[i] != 0) System.out.println("not cleared at " + i);
+            array[i] = value;
+        }
+        array[length - 1] = value;
+        return array;
+    }
+
+    private static void check(int[][] arrays) {
+        for (int i = 0; i < arrays.length; i++)
+            for (int k = 0; k < arrays[i].length; k += 1000)
+                if (arrays[i][k] != i + 1)
+                    System.out.println("array " + i + " holds " + arrays[i][k] + " at " + k);
+    }
+
+    public static void main(String[] args) {
+        int[][] arrays = new int[12][];
+        for (int i = 0; i < arrays.length; i++) arrays[i] = fill(i % 3 == 2 ? 5000000 : 700000 + i, i + 1);
+        check(arrays);
+
+        Vector large = new Vector();
+        try {
+            for (;;) large.addElement(new int[30000000]);
+        } catch (OutOfMemoryError e) {
+            System.out.println("no large one: " + (large.size() > 0));
+        }
+        try {
+            large.addElement(new int[Integer.MAX_VALUE][]);
+        } catch (OutOfMemoryError e) {
+            System.out.println(e);
+        }
+        check(arrays);
+        System.out.println(new String("small ones still fit"));
+    }
+}
