@@ -27,6 +27,7 @@ TESTS = ROOT / "tests"
 RANDOM_METHODS = [
     ("ints", "1-4", []),
     ("ends", "1-4", []),
+    ("texts", "1-2", []),
     ("owned", "1-2", []),
     ("all", "1-4", []),
     ("all", "5", ["VORL_INJECT=code:2:fail"]),

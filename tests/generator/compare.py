@@ -9,7 +9,7 @@ reports a failed assertion or a lower level, and when the machine dies over it; 
 The last line reads "N passed, N failed". Environment variables reach the compiler. With --write, sources and classes are only
 written.
 
-LEVEL is "ints", "ends" or "sums" (loops over arrays), "owned" (objects) or "all", and may add or leave out features: "ints+floats", "all-monitors".
+LEVEL is "ints", "ends" or "sums" (loops over arrays), "texts" (and strings), "owned" (objects) or "all", and may add or leave out features: "ints+floats", "all-monitors".
 """
 
 import argparse

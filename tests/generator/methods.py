@@ -15,6 +15,7 @@ FEATURES = {
     "arrays": "elements of arrays, with indexes in range",
     "ends": "loops over arrays that may pass both ends",
     "sums": "indexes of such loops that are sums of several locals, or grow in some rounds only",
+    "texts": "strings in place of some of these arrays",
     "fields": "static fields",
     "switches": "switch statements",
     "calls": "calls of other generated methods",
@@ -34,9 +35,10 @@ FEATURES = {
 LEVELS = {
     "ends": {"longs", "arrays", "ends"},
     "sums": {"arrays", "ends", "sums"},
+    "texts": {"arrays", "ends", "sums", "texts"},
     "ints": {"longs", "arrays", "fields", "switches", "calls", "recursion", "objects", "classes", "casts"},
     "owned": {"longs", "floats", "fields", "objects", "allocation", "types", "exceptions", "owned"},
-    "all": set(FEATURES) - {"sums", "owned"},
+    "all": set(FEATURES) - {"sums", "texts", "owned"},
 }
 
 
@@ -672,6 +674,9 @@ class Writer:
             [("int", "ia"), ("int[]", "iaa"), ("byte", "ba"), ("char", "ca"), ("short", "sa")]
             + [("long", "la")] * ("longs" in self.has)
         )
+        if "texts" in self.has and self.chance(70):
+            type, name = "String", f"text{number}"
+            source = self.random.choice(['"abcdefgh"', '"  texts  ".substring(1)', '"some text".substring(1, 9)'])
         row = self.random.choice(["1", f"{self.random.choice(self.variables['I'])} & 1"])
         array = f"{name}[{row}]" if source == "iaa" else name
         if self.chance(5):
@@ -691,7 +696,7 @@ class Writer:
                 [("0x7FFFFFF8", "0x7FFFFFFF"), ("0x80000000", "0x80000007"), ("0x7FFFFFFE", "0x7FFFFFFF")]
             )
         elif self.chance(20):
-            high = f"{name} == null ? 3 : {array}.length{self.random.choice(['', '', ' - 1', ' + 1'])}"
+            high = f"{name} == null ? 3 : {array}.length{'()' * (type == 'String')}{self.random.choice(['', '', ' - 1', ' + 1'])}"
         begin, limit = (low, high) if up else (high, low)
         test = f"{counter} {'<' if up else '>'}{'' if strict else '='} {end}"
         advance = f"{counter} {'+' if up else '-'}= {step}"
@@ -734,7 +739,7 @@ class Writer:
         )
         return Node(
             "S",
-            f"{{\n{type}[] {name} = {source};\n",
+            f"{{\n{type}{'[]' * (type != 'String')} {name} = {source};\n",
             others,
             head,
             *body,
@@ -749,16 +754,18 @@ class Writer:
         def element():
             offset = self.random.choice(["", "", "", " + 1", " - 1", " + 2", " - 3"])
             index = self.random.choice([*indexes, str(self.random.randrange(9))])
-            return f"{array}[{index}{offset}]"
+            return f"{array}.charAt({index}{offset})" if is_text else f"{array}[{index}{offset}]"
 
-        kind = self.random.randrange(10)
+        is_text = array.startswith("text")
+        kind = self.random.randrange(5 if is_text else 0, 10)
         if kind < 5:
             operator = self.random.choice(["+=", "^=", "-="])
             return Node("S", f"{element()} {operator} ", self.expression("I", 1), ";\n")
         if kind < 7:
             return Node("S", self.variable("I", assigned=True), f" += {element()};\n")
         if kind < 8:
-            return Node("S", f"{element()} = {element()};\n")
+            target = self.variable("I", assigned=True).text() if is_text else element()
+            return Node("S", f"{target} = {element()};\n")
         if kind < 9 and depth > 0:
             inner = [self.step_of_walk(depth - 1, array, indexes) for _ in range(2)]
             condition = Node("Z", "(", self.condition(0), ")", fixed=True)

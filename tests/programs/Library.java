@@ -186,6 +186,8 @@ public class Library {
 
         StringTokenizer words = new StringTokenizer("  one two\tthree,four ");
         Check.equal("words", words.countTokens() + words.nextToken() + words.nextToken() + words.nextToken(",") + words.nextToken(" ,") + words.hasMoreTokens(), "3onetwo\tthreefourfalse");
+        StringTokenizer asked = new StringTokenizer("a b\u00e9\u00e9c;d");
+        Check.equal("other delimiters after a question", asked.nextToken() + asked.hasMoreTokens() + asked.nextToken("\u00e9;") + asked.nextToken() + asked.nextToken(), "atrue bcd");
         StringTokenizer parts = new StringTokenizer("a+b", "+", true);
         Check.equal("parts", parts.countTokens() + parts.nextToken() + parts.nextToken() + parts.nextToken(), "3a+b");
         try {

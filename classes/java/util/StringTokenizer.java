@@ -4,8 +4,10 @@ public class StringTokenizer implements Enumeration {
     private final String text;
     private final boolean returnDelimiters;
     private String delimiters;
-    private char largest;  // no character above it is a delimiter
+    private char largest;   // no character above it is a delimiter
+    private int low, high;  // a bit for each delimiter below 32, below 64
     private int position;
+    private int next;  // where the next token begins, once somebody has asked for it; else -1
 
     public StringTokenizer(String text) { this(text, " \t\n\r"); }
 
@@ -20,9 +22,14 @@ public class StringTokenizer implements Enumeration {
     /** Who passes null finds out when the first token is looked for. */
     private void setDelimiters(String delimiters) {
         this.delimiters = delimiters;
-        largest = delimiters == null ? '\uFFFF' : 0;
+        next = -1;
+        largest = 0;
+        low = high = 0;
         for (int i = 0; delimiters != null && i < delimiters.length(); i++) {
-            if (delimiters.charAt(i) > largest) largest = delimiters.charAt(i);
+            char c = delimiters.charAt(i);
+            if (c > largest) largest = c;
+            if (c < 32) low |= 1 << c;
+            else if (c < 64) high |= 1 << c;
         }
     }
 
@@ -33,10 +40,14 @@ public class StringTokenizer implements Enumeration {
         String text = this.text;
         String delimiters = this.delimiters;
         char largest = this.largest;
+        int low = this.low;
+        int high = this.high;
         int length = text.length();
+        if (from < length && delimiters == null) throw new NullPointerException();
         for (; from < length; from++) {
             char c = text.charAt(from);
-            if ((c <= largest && delimiters.indexOf(c) >= 0) == delimiter) break;
+            boolean found = c < 64 ? ((c < 32 ? low : high) & 1 << c) != 0 : c <= largest && delimiters.indexOf(c) >= 0;
+            if (found == delimiter) break;
         }
         return from;
     }
@@ -49,12 +60,16 @@ public class StringTokenizer implements Enumeration {
         return end == start && returnDelimiters && end < text.length() ? end + 1 : end;
     }
 
-    public boolean hasMoreTokens() { return start(position) < text.length(); }
+    public boolean hasMoreTokens() {
+        if (next < 0) next = start(position);
+        return next < text.length();
+    }
 
     public String nextToken() {
-        int start = start(position);
-        if (start == text.length()) throw new NoSuchElementException();
+        if (!hasMoreTokens()) throw new NoSuchElementException();
+        int start = next;
         position = end(start);
+        next = -1;
         return text.substring(start, position);
     }
 
