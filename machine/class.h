@@ -153,7 +153,8 @@ struct ClassClass {
     int32_t array_dimensions;
     interfacetable *interfaces;  // never null; has a first entry at least, which names no interface when count is 0
     void *cp_monitor;            // of the constant pool, made at its first use
-    void *host_reserved[4];
+    const ClassClass *stored_as;  // the compiler's: elements of this class took an instance last
+    void *host_reserved[3];
 };
 
 // ---- Constant pool: an array of cp_item; entry 0 points to one byte per entry.

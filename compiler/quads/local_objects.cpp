@@ -429,6 +429,7 @@ int keep_local_objects(methodinformation *minfo, dfq_attr *dfq) {
     dfq->flags &= ~DFQ_LOCAL_OBJECTS;
     if (is_set(minfo, B_NQCOPYPROPA) || is_set(minfo, B_NQDEADSTORE) || !Is_quadruple_minfo(minfo)) return 0;
     if (njsr_minfo(minfo) > 0 || bit_words(minfo->nlocals) > MOST_WORDS) return 0;
+    bind_fresh_receivers(minfo, dfq);
     Decisions decisions = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     int n_left = MOST_OBJECTS;
     for (bbattribute *bb : reachable_blocks(minfo)) {

@@ -9,6 +9,7 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first);
 int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
 // By block, 1 + the only successor that remains, or 0: the branches go, and all tables are made anew.
 void follow_decisions(methodinformation *minfo, dfq_attr *dfq, const uint8_t *decided);
+void bind_fresh_receivers(methodinformation *minfo, dfq_attr *dfq);
 int keep_local_objects(methodinformation *minfo, dfq_attr *dfq);
 void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq);
 int take_known_ways(methodinformation *minfo, dfq_attr *dfq);

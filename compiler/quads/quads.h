@@ -12,6 +12,7 @@
 //   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes
+//   fresh_receivers.cpp  calls of new objects need no guard
 //   local_objects.cpp    objects that nobody else sees become locals
 //   known_ways.cpp       branches that are decided on a way to them are passed by
 //   local_copies.cpp     takes away the copies that a block makes for itself

@@ -70,7 +70,9 @@ VREG int jit_is_instance_of(Object *o, ClassClass *of) {
 
 // `element`: the class of the array's elements.
 VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
-    return traced("AASTORE", !value || is_instance(value, element), value, element);
+    const bool fits = !value || is_instance(value, element);
+    if (fits && value && !is_array(value)) class_of(value)->stored_as = element;
+    return traced("AASTORE", fits, value, element);
 }
 
 // 0 with ClassCastException pending.

@@ -6,7 +6,8 @@
 // arrays it asks the runtime. What stands for an object's kind is its method table, for an array of
 // references the class of its elements, for any other array its type bits.
 //
-// A store compares the object's class with that of the elements; its stub asks the runtime.
+// A store compares the object's class with that of the elements; its stub looks whether elements of that
+// class took an object of this one last, and asks the runtime.
 
 #include <initializer_list>
 
@@ -37,7 +38,7 @@ struct class_cache_site {
 
 struct store_check_site {
     store_check_site *next;
-    int32_t object, element_class;  // registers
+    int32_t object, element_class, table;  // registers
     ForwardJump is_array, is_other;
     const uint8_t *behind;
     uint32_t x87_state;
@@ -155,6 +156,7 @@ void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_de
         *site = {ia->store_check_sites,
                  object,
                  clazz,
+                 table,
                  is_array,
                  is_other,
                  ia->CP,
@@ -263,8 +265,13 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
 static void check_store(inst_attr *ia, const store_check_site *site) {
     continue_at_sp_offset(ia, site->sp_offset);
     enter_scope(ia, site->scope);
-    gen_land_here(ia, site->is_array);
     gen_land_here(ia, site->is_other);
+    if (!ia->minfo->rt_file) {
+        load_word(ia, site->table, site->table, offsetof(methodtable, classdescriptor));
+        _gen_cmp_gr_mm(ia, site->element_class, site->table, offsetof(ClassClass, stored_as));
+        jump_back(ia, JMP_EQ, site->behind);
+    }
+    gen_land_here(ia, site->is_array);
     for (int reg : {EAX, EDX, ECX, Reg(site->object), Reg(site->element_class)}) _gen_push_gr(ia, reg);
     for (int reg : {EDX, EAX}) _gen_pop_gr(ia, reg);
     _gen_move_gr_i4(ia, ECX, site->x87_state);
