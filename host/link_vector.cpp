@@ -220,7 +220,7 @@ MachineLink machine_link() {
     m.class_text = link_class_text;
     m.id_text = link_id_text;
     m.name_table = &nothing;
-    m.value_69 = &nothing;
+    m.plain_locks = &plain_locks;
     m.value_71 = &nothing;
     m.written_72 = &written_72;
     m.format = link_format;

@@ -94,7 +94,7 @@ void run_program(ExecEnv *ee) {
         if (run_main(main, options.argc, options.argv, ee)) status = 0;
     }
     if (Object *exception = take_exception(ee)) print_uncaught(exception, ee);
-    if (ee->thread && !ee->plain_locks) call_static("java/lang/Thread", "awaitOthers", "()V", nullptr, ee);
+    if (ee->thread && !plain_locks) call_static("java/lang/Thread", "awaitOthers", "()V", nullptr, ee);
     exit_machine(status);
 }
 

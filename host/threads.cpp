@@ -14,6 +14,7 @@
 namespace host {
 
 methodblock machine_method{};
+uint32_t plain_locks;
 
 namespace {
 
@@ -44,8 +45,7 @@ void clear_ended() {
 // waits.
 void choose_locks() {
     const bool is_alone = live_threads && !live_threads->next;
-    for (JavaThread *thread = live_threads; thread; thread = thread->next)
-        std::atomic_ref(thread->ee.plain_locks) = is_alone ? LOCK_COUNT_ONE : 0;
+    std::atomic_ref{plain_locks} = is_alone ? LOCK_COUNT_ONE : 0;
 }
 
 // 0 = no memory, or as many threads as there are lock ids.

@@ -9,7 +9,6 @@
 #define EE_LOCK_ID 0x48
 #define EE_CACHE_ROOM 0x50
 #define EE_CACHE_NEXT 0x54
-#define EE_PLAIN_LOCKS 0x58
 
 #define MB_CLASS 0x00
 #define MB_ACCESS 0x10
@@ -72,8 +71,7 @@ static_assert(EE_EXCEPTION_PENDING == offsetof(ExecEnv, exception_pending) &&
               EE_EXEC_MODE == offsetof(ExecEnv, exec_mode) &&
               EE_LAST_FRAME == offsetof(ExecEnv, last_frame) && EE_LOCK_ID == offsetof(ExecEnv, lock_id) &&
               EE_CACHE_ROOM == offsetof(ExecEnv, cache_room) &&
-              EE_CACHE_NEXT == offsetof(ExecEnv, cache_next) &&
-              EE_PLAIN_LOCKS == offsetof(ExecEnv, plain_locks));
+              EE_CACHE_NEXT == offsetof(ExecEnv, cache_next));
 static_assert(MB_ACCESS_STATIC == ACC_STATIC && MB_ACCESS_NATIVE == ACC_NATIVE);
 static_assert(MB_ACCESS == offsetof(methodblock, fb.access) && MB_SLOT == offsetof(methodblock, fb.u) &&
               MB_INVOKER == offsetof(methodblock, invoker) &&

@@ -36,9 +36,7 @@ struct ExecEnv {
     uint32_t cache_lock;           // allocation cache: its lock byte
     uint32_t cache_room;           // bytes left, cleared; 0 = every allocation takes the general call
     char *cache_next;              // next free address, 8-byte aligned
-    uint32_t plain_locks;          // lock words below it are free and taken with plain instructions:
-                                   // LOCK_COUNT_ONE while no other Java thread exists, else 0
-    uint32_t host_5C[9];           // the machine's own
+    uint32_t host_58[10];          // the machine's own
 };
 
 // Pushed on the stack by the runtime and linked from `ee->last_frame`; the machine saves and restores the
@@ -79,7 +77,7 @@ static_assert(offsetof(ExecEnv, frame) == 4 && offsetof(ExecEnv, exception_pendi
               offsetof(ExecEnv, exception) == 0x10 && offsetof(ExecEnv, exec_mode) == 0x3C &&
               offsetof(ExecEnv, last_frame) == 0x40 && offsetof(ExecEnv, compile_frames) == 0x44 &&
               offsetof(ExecEnv, lock_id) == 0x48 && offsetof(ExecEnv, cache_lock) == 0x4C &&
-              offsetof(ExecEnv, cache_room) == 0x50 && offsetof(ExecEnv, cache_next) == 0x54 && offsetof(ExecEnv, plain_locks) == 0x58);
+              offsetof(ExecEnv, cache_room) == 0x50 && offsetof(ExecEnv, cache_next) == 0x54);
 static_assert(sizeof(HostFrame) == 52 && offsetof(HostFrame, registration) == HOST_FRAME_REGISTRATION &&
               offsetof(HostFrame, ee) == HOST_FRAME_REGISTRATION - 4 && offsetof(HostFrame, pc) == 28 &&
               offsetof(HostFrame, previous) == HOST_FRAME_EBP);

@@ -106,7 +106,7 @@ enum QuadFlags2 : uint16_t {
     QF2_REMOVABLE = 0x0004,  // may go when its result is unused
     QF2_IMM32_OCCUPIED = 0x0008,
     QF2_AFTER_ALLOCATION = 0x0010,  // class check behind an allocation
-    QF2_RAISES_NOTHING = 0x0020,    // SYNCENTER, SYNCEXIT: nor does what stands between the two
+    QF2_MAY_WAIT = 0x0020,          // SYNCENTER, SYNCEXIT: a single thread leaves the monitor alone
 };
 
 // ---- Opcode and type nibble

@@ -152,30 +152,3 @@ int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq) {
                 remove_record(c);
     return 0;
 }
-
-// The exit of the pair, when one straight way leads there and nothing on it raises.
-static cattr *quiet_exit(const methodinformation *minfo, const bbattribute *bb, int enter) {
-    const int number = bb->code[enter]->index;
-    for (int i = enter + 1;; ++i) {
-        while (i == bb->n_code) {
-            if (nfwd_bbattr(bb) != 1) return nullptr;
-            bb = a_bb_minfo(minfo, a_fwd_bbattr(bb, 0));
-            if (nbwd_bbattr(bb) != 1) return nullptr;
-            i = 0;
-        }
-        cattr *c = bb->code[i];
-        if (Get_REMOVED(c)) continue;
-        if (Get_OPC(c) == OPC_SYNCEXIT && c->index == number) return c;
-        if (may_raise(c) || Is_call_cattr(c)) return nullptr;
-    }
-}
-
-void mark_quiet_monitors(methodinformation *minfo) {
-    if (minfo->n_syncpairs == 0) return;
-    for (const bbattribute *bb : reachable_blocks(minfo))
-        for (int i = 0; i < bb->n_code; ++i) {
-            if (Get_OPC(bb->code[i]) != OPC_SYNCENTER) continue;
-            if (cattr *exit = quiet_exit(minfo, bb, i))
-                for (cattr *c : {bb->code[i], exit}) c->quadruple.quad_flags2 |= QF2_RAISES_NOTHING;
-        }
-}

@@ -30,5 +30,5 @@ int remove_local_copies(methodinformation *minfo);
 int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
 int fold_loads(methodinformation *minfo);
-void mark_quiet_monitors(methodinformation *minfo);
+void put_off_monitors(methodinformation *minfo);
 int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

@@ -9,6 +9,7 @@
 //   versions/            loops whose indexes are tested once, before they begin
 //   elements.h           which stores may change an element
 //   own_objects.cpp      inlined monitors that nobody else could want; monitors.cpp: those that are held already
+//   late_monitors.cpp    those that a single thread leaves alone
 //   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes

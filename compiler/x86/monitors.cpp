@@ -8,6 +8,7 @@
 #include "x86/monitors.h"
 
 #include "ir/processor.h"
+#include "machine/link_vector.h"
 #include "machine/offsets.h"
 #include "memory/pool.h"
 #include "runtime/runtime.h"
@@ -40,9 +41,8 @@ struct LockWord {
     uint32_t base;
     int32_t disp;
 };
-static LockWord lock_of(int object, int offset = 0) {
-    return object <= EDI ? LockWord{uint32_t(object), LOCK + offset}
-                         : LockWord{uint32_t(object) + LOCK + offset, 0};
+static LockWord lock_of(int object) {
+    return object <= EDI ? LockWord{uint32_t(object), LOCK} : LockWord{uint32_t(object) + LOCK, 0};
 }
 
 static void load(inst_attr *ia, int reg, uint32_t base, int disp) {
@@ -78,19 +78,22 @@ static monitor_site *add_sync_slow_path(inst_attr *ia, MonitorPath path, int obj
 void gen_take_monitor(inst_attr *ia, int object, int environment, int word, bool has_x87_values) {
     const LockWord lock = lock_of(object);
     load(ia, word, lock.base, lock.disp);
-    _gen_cmp_gr_mm(ia, word, environment, offsetof(ExecEnv, plain_locks));
+    _gen_cmp_gr_mm(ia, word, uintptr_t(vm.plain_locks), 0);
     monitor_site *site = add_sync_slow_path(ia, TAKE, object, environment, word, JMP_AE, has_x87_values);
     _gen_ARITHMETIC_gr_mm(ia, gen_or, word, environment, offsetof(ExecEnv, lock_id));
     store(ia, lock.base, lock.disp, word);
     site->behind = ia->CP;
 }
 
-void gen_leave_monitor(inst_attr *ia, int object, bool has_x87_values) {
+// Writes the whole word: the next entry reads it, and a processor waits where half of it has just been
+// written.
+void gen_leave_monitor(inst_attr *ia, int object, int word, bool has_x87_values) {
     const LockWord lock = lock_of(object);
-    _gen_test_mm_i4(ia, lock.base, lock.disp, NOT_SIMPLY_HELD);
+    load(ia, word, lock.base, lock.disp);
+    _gen_test_gr_i4(ia, word, NOT_SIMPLY_HELD);
     monitor_site *site = add_sync_slow_path(ia, LEAVE, object, NO_REG, NO_REG, JMP_NE, has_x87_values);
-    const LockWord owner = lock_of(object, 2);
-    _gen_move_mm_i4(ia, owner.base, 0, 0, owner.disp, 0, SZ_WORD);
+    _gen_ARITHMETIC_gr_i4(ia, gen_and, word, LOCK_LOW_BYTE, SZ_DWORD);
+    store(ia, lock.base, lock.disp, word);
     site->behind = ia->CP;
 }
 
@@ -247,5 +250,5 @@ void monitorExit(inst_attr *ia, char returned) {
     load(ia, work, ESP, node(ia, LINK));
     store(ia, ECX, REG_HELD_MONITORS, work);
     if (!is_static(ia->mb)) load(ia, ECX, ESP, node(ia, LOCKED));
-    gen_leave_monitor(ia, is_static(ia->mb) ? class_to_lock(ia) : int{ECX}, returned == 'D');
+    gen_leave_monitor(ia, is_static(ia->mb) ? class_to_lock(ia) : int{ECX}, work, returned == 'D');
 }

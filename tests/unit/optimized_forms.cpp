@@ -182,7 +182,7 @@ void test_monitors(StraightCode &code, ExecEnv *ee) {
     for (const auto &test : cases) {
         for (int variant = 0; variant < 4; ++variant) {
             const bool is_null = variant & 1, is_alone = variant & 2;
-            ee->plain_locks = is_alone ? LOCK_COUNT_ONE : 0;
+            host::plain_locks = is_alone ? LOCK_COUNT_ONE : 0;
             constexpr uint32_t LOW_BYTE = 5;
             Object object{{nullptr}, LOW_BYTE};
             Words words{is_null ? nullptr : &object, 0, 0, 0, {}, {}};
@@ -208,6 +208,7 @@ void test(ExecEnv *ee) {
     test_folded_guard(code);
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
+    vm.plain_locks = &host::plain_locks;
     test_monitors(code, ee);
     const int status = finish();
     std::fflush(stdout);
