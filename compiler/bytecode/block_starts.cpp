@@ -150,8 +150,8 @@ int find_block_starts(methodinformation *minfo, code_scan *scan) {
         jit_assert(length <= mb->code_length - pc);
         set_bit(scan->bv_cattr, pc);
         scan_instruction(s, pc, length);
-        // A method that loops is never inlined.
-        if (s.n_backward > 0 && Is_inline_analysis_minfo(minfo)) return 0;
+        // A method that calls others in loops, or beside them, is worth its own call.
+        if (s.n_backward > 0 && s.n_invoke > 0 && Is_inline_analysis_minfo(minfo)) return 0;
         ++n_code;
         pc += length;
     }

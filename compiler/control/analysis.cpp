@@ -3,6 +3,8 @@
 // A compile reads each callee once, however many calls of it there are, and remembers refusals, too. All of
 // it lies in the pools of the compiled method and goes with them.
 
+#include <algorithm>
+
 #include "bytecode/bytecode.h"
 #include "control/compiling.h"
 #include "control/control.h"
@@ -12,9 +14,16 @@
 #include "trace/channels.h"
 #include "trace/trace.h"
 
+// Within a caller's loop their registers would be missed more than the call costs.
+static bool has_deep_loops(const methodinformation *minfo) {
+    constexpr int DEEPEST = 2;
+    return std::any_of(minfo->loop_table, minfo->loop_table + minfo->n_loops,
+                       [](const loopinformation *loop) { return loop->nest_level > DEEPEST; });
+}
+
 // What can't be copied into a caller.
 static bool has_foreign_parts(const methodinformation *minfo) {
-    return minfo->n_loops > 0 || minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size;
+    return minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size;
 }
 
 static methodinformation *new_record(methodblock *mb, const methodinformation *caller) {
@@ -41,7 +50,7 @@ static bool is_readable(methodinformation *minfo, ExecEnv *ee, int depth) {
     PseudoFrame pseudo(mb, ee);
     print_debugfile_minfo(minfo, "ANALYSIS: %s %s {%s}\n", mb->fb.name, mb->fb.signature, mb->fb.clazz->name);
     if (!JITTraverseNativeCode(minfo, ee, depth)) return false;
-    if (has_foreign_parts(minfo)) return forbid_inlining(mb), false;
+    if (has_foreign_parts(minfo) || has_deep_loops(minfo)) return forbid_inlining(mb), false;
     find_call_sites(minfo, depth);
     return true;
 }
