@@ -82,7 +82,8 @@ int recognize_arraycopy(const methodinformation *minfo, const bbattribute *bb, c
         if (info->upper < 0) return -1;
         if (info->lower >= 0) marks |= number.mark;
     }
-    c->attr &= ~(CATTR_FROM_NOT_NEGATIVE | CATTR_TO_NOT_NEGATIVE | CATTR_LENGTH_NOT_NEGATIVE);
+    c->attr &=
+        ~(CATTR_FROM_NOT_NEGATIVE | CATTR_TO_NOT_NEGATIVE | CATTR_LENGTH_NOT_NEGATIVE | CATTR_NO_BOUNDSCHECK);
     c->attr |= marks;
     return type;
 }

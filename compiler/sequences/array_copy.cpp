@@ -30,16 +30,20 @@ struct Copy {
 
 // Both ranges are right when nothing here is negative: the positions, the count, what lies behind a position,
 // and what lies behind the copied elements. The last can only wrap when the one before it is negative.
-void test_ranges(Copy &c) {
+void test_ranges(Copy &c, bool from_is_valid) {
     inst_attr *ia = c.ia;
     for (int array : {FROM, TO}) {
+        if (array == FROM && from_is_valid) continue;
         _gen_test_gr_gr(ia, array, array);
         c.leave_to_method_if(JMP_EQ);
     }
-    _gen_move_gr_gr(ia, ECX, FROM_INDEX);
-    _gen_ARITHMETIC_gr_gr(ia, gen_or, ECX, TO_INDEX, SZ_DWORD);
-    _gen_ARITHMETIC_gr_gr(ia, gen_or, ECX, COUNT, SZ_DWORD);
+    _gen_move_gr_gr(ia, ECX, TO_INDEX);
+    if (!from_is_valid) {
+        _gen_ARITHMETIC_gr_gr(ia, gen_or, ECX, FROM_INDEX, SZ_DWORD);
+        _gen_ARITHMETIC_gr_gr(ia, gen_or, ECX, COUNT, SZ_DWORD);
+    }
     for (const auto &[array, index] : {std::pair(FROM, FROM_INDEX), std::pair(TO, TO_INDEX)}) {
+        if (array == FROM && from_is_valid) continue;
         _gen_move_gr_mm(ia, REST, array, 0, 0, 0);
         for (int less : {index, COUNT}) {
             _gen_ARITHMETIC_gr_gr(ia, gen_sub, REST, less, SZ_DWORD);
@@ -154,7 +158,7 @@ void gen_memcopy(inst_attr *ia, cattr **slot) {
     {
         UnscheduledCode here(ia);
         Copy copy = {ia, __builtin_ctz(element_size(Get_TYPE(c))), {}, {}, 0, 0};
-        test_ranges(copy);
+        test_ranges(copy, c->attr & CATTR_NO_BOUNDSCHECK);
         if (Get_TYPE(c) == T_OBJECT) test_element_classes(copy);
         copy_elements(copy);
         call_method(copy, static_cast<const methodblock *>(c->resolved));

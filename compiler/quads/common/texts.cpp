@@ -60,6 +60,28 @@ Character character_at(const bbattribute *bb, int i) {
     return {text, index};
 }
 
+// ================ Copies of a whole string
+
+// Its characters, from the first one on, and as many as there are: no range needs to be tested.
+void mark_whole_texts(const methodinformation *minfo) {
+    if (!(minfo->contents & CONTENTS_ARRAYCOPY)) return;
+    for (const bbattribute *bb : reachable_blocks(minfo))
+        for (int i = 0; i < bb->n_code; ++i) {
+            cattr *c = bb->code[i];
+            if (Get_OPC(c) != OPC_MEMCOPY) continue;
+            const qoperand *from = srcs_cattr(c), *index = from->next, *count = index->next->next->next;
+            const int text = text_behind(bb, i, &from->source, TEXT_VALUE);
+            if (text < 0 || text_behind(bb, i, &index->source, TEXT_OFFSET) != text ||
+                text_behind(bb, i, &count->source, TEXT_COUNT) != text)
+                continue;
+            int first = i;
+            for (const qoperand *part : {from, index, count})
+                first = std::min(first, maker_of(bb, i, &part->source));
+            const dunit name = local_operand(text, QTYPE_OBJECT);
+            if (maker_of(bb, i, &name) < first) c->attr |= CATTR_NO_BOUNDSCHECK;
+        }
+}
+
 // ================ One level of a loop
 
 struct View {
@@ -176,6 +198,7 @@ const ClassClass *reads_texts(const loopinformation *loop) {
 
 int keep_texts(methodinformation *minfo, dfq_attr *dfq) {
     if (is_set(minfo, A_NPRIVATIZE) || constructs_text(minfo->mb)) return 0;
+    mark_whole_texts(minfo);
     NotNull not_null{};
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
