@@ -112,7 +112,7 @@ void put_off_monitors(methodinformation *minfo) {
     wpc *pool = minfo->wsid_local;
     // Copies of a pair have its number: they are treated alike.
     enum : uint8_t { WAITS = 1, MUST_NOT = 2 };
-    uint8_t *pairs = wmem_new<uint8_t>(pool, UINT16_MAX + 1);
+    uint8_t *pairs = wmem_new<uint8_t>(pool, minfo->n_syncpairs);
     struct Start {
         bbattribute *bb;
         const cattr *enter;

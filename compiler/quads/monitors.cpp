@@ -122,7 +122,7 @@ int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq) {
     const uint32_t *held = find_held(minfo, locks, order, n_order);
 
     // By number of the pair: some SYNCENTER must stay.
-    uint8_t *stays = wmem_new<uint8_t>(minfo->wsid_local, UINT16_MAX + 1);
+    uint8_t *stays = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_syncpairs);
     const auto for_each_enter = [&](auto visit) {
         for (const bbattribute *bb : reachable_blocks(minfo)) {
             uint32_t now = held[bb->bb_id], given_back = 0;

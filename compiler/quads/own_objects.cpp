@@ -184,7 +184,7 @@ void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq) {
     follow_all(o, order, n_order);
 
     // By number of the pair: some SYNCENTER takes what may be anybody's.
-    uint8_t *stays = wmem_new<uint8_t>(pool, UINT16_MAX + 1);
+    uint8_t *stays = wmem_new<uint8_t>(pool, minfo->n_syncpairs);
     for (const bbattribute *bb : reachable_blocks(minfo))
         walk(o, bb, [&](const cattr *c) {
             if (Get_OPC(c) != OPC_SYNCENTER) return;

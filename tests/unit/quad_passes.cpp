@@ -94,7 +94,7 @@ static void make_monitors(methodinformation *minfo) {
             *(enters ? dest_cattr(c) : src1_cattr(c)) = record;
             if (enters) set_unit(src1_cattr(c)->u, MC_LOCAL, QTYPE_OBJECT, object);
         }
-    minfo->n_syncpairs = 2;
+    minfo->n_syncpairs = 10;
 }
 
 static int test(ExecEnv *ee) {
