@@ -10,6 +10,7 @@
 
 #include "ir/effects.h"
 #include "ir/local_set.h"
+#include "quads/operand_rules.h"
 #include "quads/passes.h"
 #include "trace/trace.h"
 
@@ -47,12 +48,29 @@ bool has_folded_source(cattr *c) {
     return found;
 }
 
+// What goes from memory to memory may also pass the check of the index that it is stored at.
+bool passes_check(const Block &block, cattr *load, cattr *c) {
+    if (Get_OPC(c) != OPC_SIZECHECK || !(memory_read(load) & MEMORY_ELEMENTS) ||
+        !is_fp_type(Get_type_dunit(dest_cattr(load))))
+        return false;
+    // A load whose fault is the test of its array stays before.
+    const LocalWords array = words_of(src1_cattr(load));
+    for (int i = std::find(block.bb->code, block.bb->code + block.bb->n_code, load) - block.bb->code - 1;
+         i >= 0; --i) {
+        cattr *other = block.at(i);
+        if (!Get_REMOVED(other) && does(other, P_DEREFERENCES) &&
+            words_of(reference_of(other)).overlap(array))
+            return Get_OPC(other) != OPC_NULLCHECK || other->quadruple.quad_flags2 & QF2_NULLCHECK;
+    }
+    return true;
+}
+
 // Whether `load` may be done after `c` instead of before, if its address is still there.
 bool may_wait(const Block &block, cattr *load, cattr *c) {
     const dunit *result = dest_cattr(c), *value = dest_cattr(load);
-    if (Is_intry_bbattr(block.bb) || may_raise(c) || Is_call_cattr(c) || memory_changed(c) ||
-        !is_local_dunit(result) || overlap(result, value))
+    if (Is_intry_bbattr(block.bb) || Is_call_cattr(c) || memory_changed(c) || overlap(result, value))
         return false;
+    if ((may_raise(c) || !is_local_dunit(result)) && !passes_check(block, load, c)) return false;
     bool passes = true;
     for_each_source(c, [&](const dunit *source) { passes &= !overlap(source, value); });
     for_each_source(load, [&](const dunit *address) {
@@ -72,6 +90,9 @@ bool may_pass(const Block &block, cattr *load, cattr *c) {
 // The source of `user` that may take the value of `load` from memory, since nobody else wants it; or null.
 dunit *reader_of(const Block &block, cattr *load, cattr *user) {
     if (!is_local_dunit(dest_cattr(load)) || !can_fold_load(load, user)) return nullptr;
+    const bool is_copy = memory_changed(user) && is_fp_type(Get_type_dunit(dest_cattr(load)));
+    if (is_copy && (memory_changed(user) | memory_changed(load)) == MEMORY_ALL)
+        return nullptr;  // volatile, or late
     // The first half of a long would take the place of what the second half is found by.
     bool loses_address = false;
     if (Get_OPC(load) != OPC_I2L)

@@ -35,3 +35,8 @@ struct QuadRule {
 };
 
 const QuadRule *quad_rule(int opcode);  // null: the operation has a rule of its own in generate.cpp, or none
+
+// What an operation that dereferences goes through.
+inline const dunit *reference_of(const cattr *c) {
+    return Get_UD_MULTIPLEOPRND(c) ? &c->quadruple.source.list->source : src1_cattr(c);
+}

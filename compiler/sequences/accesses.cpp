@@ -110,8 +110,10 @@ static void load_long(inst_attr *ia, const op_pair &dst, const memop &m) {
     if (high != NO_REG) bind_result(ia, dst.high, high);
 }
 
-void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m) {
-    if (is_op_fp_kind(dst.low)) {
+void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot) {
+    if (slot && gen_load_fp_into_frame(ia, dst.low, m, slot)) {
+        release_address(ia, m);
+    } else if (is_op_fp_kind(dst.low)) {
         const int top = _alloc_fp_reg(ia);
         gen_fld_memop(ia, m);
         release_address(ia, m);
@@ -144,22 +146,30 @@ static void locate(const memop &m, int i, uint32_t *base, int *disp) {
 
 static int size_of_word(const memop &m) { return m.size == SZ_QWORD ? 4 : m.size; }
 
-static void store_register(inst_attr *ia, const memop &m, int i, int reg) {
+void gen_store_register(inst_attr *ia, const memop &m, int i, int reg) {
     uint32_t base;
     int disp;
     locate(m, i, &base, &disp);
     gen_move_mm_gr_cs(ia, base, m.ireg, m.scale, disp, reg, size_of_word(m), store_class(ia, m));
+}
+
+void gen_store_constant(inst_attr *ia, const memop &m, int i, int32_t value) {
+    uint32_t base;
+    int disp;
+    locate(m, i, &base, &disp);
+    gen_move_mm_i4_cs(ia, base, m.ireg, m.scale, disp, value, size_of_word(m), store_class(ia, m));
+}
+
+static void store_register(inst_attr *ia, const memop &m, int i, int reg) {
+    gen_store_register(ia, m, i, reg);
     release(ia, reg);
 }
 
 static void store_word(inst_attr *ia, const memop &m, int i, const op_desc &value) {
-    if (!is_op_immediate(value))
-        return store_register(ia, m, i, read_operand(ia, value, m.size == SZ_BYTE ? BYTE_REGS : ANY_REG));
-    uint32_t base;
-    int disp;
-    locate(m, i, &base, &disp);
-    gen_move_mm_i4_cs(ia, base, m.ireg, m.scale, disp, get_int_immval(value), size_of_word(m),
-                      store_class(ia, m));
+    if (is_op_immediate(value))
+        gen_store_constant(ia, m, i, get_int_immval(value));
+    else
+        store_register(ia, m, i, read_operand(ia, value, m.size == SZ_BYTE ? BYTE_REGS : ANY_REG));
 }
 
 static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {
@@ -168,25 +178,9 @@ static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {
     store_register(ia, m, 1, reg);
 }
 
-void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m) {
-    if (is_op_fp_kind(value.low)) {
-        const int top = get_loaded_fp_oprnd(ia, value.low);
-        const auto store = m.size == SZ_QWORD ? gen_fst_real8 : gen_fst_real4;
-        store(ia, top, m.breg, m.ireg, m.scale, m.offset, true, store_class(ia, m));
-        _free_fp_reg(ia, top);
-    } else {
-        store_word(ia, m, 0, value.low);
-        if (m.size == SZ_QWORD && !is_op_vacant(value.high))
-            store_word(ia, m, 1, value.high);
-        else if (m.size == SZ_QWORD)
-            store_sign(ia, m, value.low);
-    }
-    release_address(ia, m);
-    end_address(ia, m, {VACANT_OP, VACANT_OP});
-    invalidate_lastuse_oprnd(ia, value);
-}
-
-bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr **slot) {
+// Stores what is computed from the old value, by the operation that is folded into this one.
+// False, and no code, for any other.
+static bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr **slot) {
     cattr **change = memop_is_used(ia, value, slot);
     if (!change || Get_OPC(*change) != OPC_IOP2) return false;
     static constexpr struct {
@@ -211,6 +205,26 @@ bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr
     end_address(ia, m, {VACANT_OP, VACANT_OP});
     invalidate_lastuse_oprnd(ia, op);
     return true;
+}
+
+void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr **slot) {
+    if (slot && gen_change_value(ia, value.low, m, slot)) return;
+    const bool is_copied = slot && gen_copy_fp_value(ia, value.low, m, slot);
+    if (is_op_fp_kind(value.low) && !is_copied) {
+        const int top = get_loaded_fp_oprnd(ia, value.low);
+        const auto store = m.size == SZ_QWORD ? gen_fst_real8 : gen_fst_real4;
+        store(ia, top, m.breg, m.ireg, m.scale, m.offset, true, store_class(ia, m));
+        _free_fp_reg(ia, top);
+    } else if (!is_copied) {
+        store_word(ia, m, 0, value.low);
+        if (m.size == SZ_QWORD && !is_op_vacant(value.high))
+            store_word(ia, m, 1, value.high);
+        else if (m.size == SZ_QWORD)
+            store_sign(ia, m, value.low);
+    }
+    release_address(ia, m);
+    end_address(ia, m, {VACANT_OP, VACANT_OP});
+    invalidate_lastuse_oprnd(ia, value);
 }
 
 bool throws_on_null(inst_attr *ia, const op_desc &object) {

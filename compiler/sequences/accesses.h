@@ -28,11 +28,12 @@ memop static_memop(const fieldblock *fb);
 const fieldblock *field_of(const cattr *c);  // of a resolved access
 
 // ---- Accesses. They release the address registers, and end the last use of what those were made from.
-void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m);
-void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m);
-// The same for a value that is computed from what lies there, by the operation that is folded into this one.
-// False, and no code, for any other.
-bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr **slot);
+// `slot`: the place of the operation, which may do more than to load or store: see what its neighbours want.
+void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot = nullptr);
+void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr **slot = nullptr);
+// Word `i` of a value, the lower one first.
+void gen_store_register(inst_attr *ia, const memop &m, int i, int reg);
+void gen_store_constant(inst_attr *ia, const memop &m, int i, int32_t value);
 
 // The object is the constant null: raises NullPointerException and answers true.
 bool throws_on_null(inst_attr *ia, const op_desc &object);

@@ -23,6 +23,7 @@ static void copy_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src, 
 
 static void copy_fp_to_slot(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
     print_codefile_ia(ia, "gen_argcopy for float\n");
+    if (gen_copy_fp_argument(ia, dst, src, slot)) return;
     gen_set_fp_result(ia, dst, get_fp_src_oprnd(ia, src, slot), true);
 }
 

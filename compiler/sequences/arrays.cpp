@@ -55,7 +55,7 @@ static void load_element(inst_attr *ia, const op_pair &dst, const op_desc &array
                          cattr **slot) {
     if (is_op_vacant(dst.low) && is_op_vacant(dst.high)) return;
     if (memop_will_be_used(ia, dst.low, slot) || throws_on_null(ia, array)) return;
-    gen_load_value(ia, dst, element_memop(ia, array, index, form_of_element(*slot)));
+    gen_load_value(ia, dst, element_memop(ia, array, index, form_of_element(*slot)), slot);
 }
 
 void gen_aload_int(inst_attr *ia, const op_desc &dst, const op_desc &array, const op_desc &index,
@@ -82,7 +82,7 @@ static void store_element(inst_attr *ia, const op_desc &array, const op_desc &in
                           ElementForm form, cattr **slot) {
     if (throws_on_null(ia, array)) return;
     const memop m = element_memop(ia, array, index, form);
-    if (!gen_change_value(ia, value.low, m, slot)) gen_store_value(ia, value, m);
+    gen_store_value(ia, value, m, slot);
 }
 
 void gen_astore_int(inst_attr *ia, int kind, const op_desc &array, const op_desc &index, const op_desc &value,

@@ -26,5 +26,12 @@ void gen_set_fp_result(inst_attr *ia, const op_desc &dst, int top, bool is_exact
 int dying_fp_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_fp_top_oprnd(const inst_attr *ia, const op_desc &op);
 
+// ---- Copies by words, past the x87 unit: fp_copies.cpp. False, and no code, where they don't suit.
+// A value that lies in memory or is a constant goes to memory, or becomes an argument.
+bool gen_copy_fp_value(inst_attr *ia, const op_desc &value, const memop &to, cattr **slot);
+bool gen_copy_fp_argument(inst_attr *ia, const op_desc &dst, const op_desc &value, cattr **slot);
+// A loaded value that is only copied once more goes to the local's place in the frame.
+bool gen_load_fp_into_frame(inst_attr *ia, const op_desc &dst, const memop &m, cattr **slot);
+
 // Scratch memory in the frame, `size` bytes; gives its displacement from esp. Free again behind the sequence.
 int reserve_fp_spill(inst_attr *ia, int size);

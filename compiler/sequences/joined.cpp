@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "ir/effects.h"
 #include "sequences/int_arithmetic.h"
 #include "sequences/sequences.h"
 #include "sequences/sources.h"
@@ -238,6 +239,12 @@ bool is_narrowed_by_store(const inst_attr *ia, cattr **slot) {
     if (!store || Get_OPC(store) != OPC_IASTORE) return false;
     const int kind = Get_TYPE(store);
     return kind == IALOAD_OP_B || (width == SZ_WORD && (kind == IALOAD_OP_S || kind == IALOAD_OP_C));
+}
+
+bool is_only_copied(const inst_attr *ia, cattr **slot) {
+    const cattr *c = only_reader(ia, slot);
+    if (!c || (Get_OPC(c) != OPC_DARGCOPY && Get_OPC(c) != OPC_FARGCOPY && !memory_changed(c))) return false;
+    return memory_changed(c) != MEMORY_ALL && memory_changed(*slot) != MEMORY_ALL;
 }
 
 bool is_rounded_by_store(const inst_attr *ia, cattr **slot) {

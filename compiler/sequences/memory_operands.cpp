@@ -97,9 +97,10 @@ static memop memop_of_load(inst_attr *ia, const cattr *load) {
 
 // ================ Any operand
 
-// Address of a small constant among the runtime's: floats 0, 1, 2, then doubles 0, 1.
-static uint32_t fp_constant_address(const op_desc &op) {
-    const auto constants = reinterpret_cast<uintptr_t>(get_fp_constants());
+// Small constants lie among the runtime's: floats 0, 1, 2, then doubles 0, 1.
+const void *fp_constant(const op_desc &op) {
+    if (!is_op_const(op)) return reinterpret_cast<const void *>(op.value);
+    const auto *constants = static_cast<const char *>(get_fp_constants());
     return is_op_double(op) ? constants + 12 + 8 * op.value : constants + 4 * op.value;
 }
 
@@ -120,7 +121,7 @@ static memop memop_of_value(inst_attr *ia, const op_desc &op) {
     } else if (is_op_int_kind(op)) {
         m.opm_type = OPM_IMMEDIATE;
     } else {
-        m.breg = is_op_const(op) ? fp_constant_address(op) : op.value;
+        m.breg = reinterpret_cast<intptr_t>(fp_constant(op));
         m.mem_class = CONST_LOAD;
     }
     return m;

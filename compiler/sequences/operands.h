@@ -38,6 +38,7 @@ cattr **memop_is_used(inst_attr *ia, const op_desc &op, cattr **slot);
 bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot);
 // When a copy of a floating-point value is folded: what it copies, and in `slot` its place. Else vacant.
 op_desc folded_copy(inst_attr *ia, const op_desc &op, cattr **&slot);
+const void *fp_constant(const op_desc &op);  // where the value of a floating-point constant lies
 // Describes `op`; true when its load is folded: the address registers are hot then, until the release.
 bool memop_from_operand(inst_attr *ia, memop *m, const op_desc &op, cattr **slot);
 // Brings the displacement of a local up to date with esp. Right before the instruction that uses it.

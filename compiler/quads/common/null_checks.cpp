@@ -9,14 +9,11 @@
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/dataflow.h"
+#include "quads/operand_rules.h"
 #include "stack/stack.h"
 #include "trace/trace.h"
 
 namespace {
-
-const dunit *reference_of(const cattr *c) {
-    return Get_UD_MULTIPLEOPRND(c) ? &c->quadruple.source.list->source : src1_cattr(c);
-}
 
 bool allocates(const cattr *c) { return opc_within(c, OPC_NEW, OPC_NEW) || does(c, P_ENTERS_RUNTIME); }
 
