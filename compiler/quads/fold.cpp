@@ -223,6 +223,11 @@ FoldResult fold_fp(methodinformation *minfo, cattr *c, const Constant &a, const 
         *src2_cattr(c) = *src1_cattr(c);
         return FOLD_DONE;
     }
+    if (Get_SUBOP(c) == OP_MUL && a.kind != b.kind && (a.kind ? a : b).real == 2) {  // x + x
+        c->index = OP_ADD;
+        (a.kind ? *src1_cattr(c) : *src2_cattr(c)) = a.kind ? *src2_cattr(c) : *src1_cattr(c);
+        return FOLD_DONE;
+    }
     if (!a.kind || !is_plain(a.real, is_float) || (two && (!b.kind || !is_plain(b.real, is_float))))
         return FOLD_NOTHING;
     double result = 0;

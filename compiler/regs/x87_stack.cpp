@@ -9,6 +9,7 @@
 
 #include <algorithm>
 
+#include "ir/effects.h"
 #include "regs/reg_state.h"
 #include "x86/emit.h"
 #include "x86/moves.h"
@@ -256,11 +257,11 @@ static bool is_dead(const inst_attr *ia, int position) {
            !is_set(ia->curr_fp_reg_status.valid, slot);
 }
 
-// The next operation on the x87 stack, null: none in this block. Folded loads make no code.
-static cattr *next_fp_operation(const inst_attr *ia) {
+// The next operation on the x87 stack after `at`, null: none in this block. Folded loads make no code.
+static cattr *next_fp_operation(const inst_attr *ia, int *at) {
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
-    for (int i = ia->codeattr_idx + 1; i < bb->n_code; ++i) {
-        cattr *c = bb->code[i];
+    while (++*at < bb->n_code) {
+        cattr *c = bb->code[*at];
         const dunit *result = dest_cattr(c);
         if (Get_REMOVED(c) || tag_dunit(result) & TAG_FROM_MEMORY) continue;
         bool is_fp = is_fp_type(Get_type_dunit(result));
@@ -273,7 +274,8 @@ static cattr *next_fp_operation(const inst_attr *ia) {
 // Whether a new value serves best on top. Not where the next operation wants what it covers, and can change
 // that.
 static bool stays_on_top(const inst_attr *ia, const op_desc &local, int top) {
-    cattr *next = N_FREE_HW_FP_STACK(ia) >= N_WORK_POSITIONS ? next_fp_operation(ia) : nullptr;
+    int at = ia->codeattr_idx;
+    cattr *next = N_FREE_HW_FP_STACK(ia) >= N_WORK_POSITIONS ? next_fp_operation(ia, &at) : nullptr;
     if (!next) return false;
     const op_desc covered = top > ia->hw_fp_stack_bottom ? freg_op(ia, fp_slot(top - 1)) : VACANT_OP;
     bool reads_local = false, changes_covered = false;
@@ -286,9 +288,42 @@ static bool stays_on_top(const inst_attr *ia, const op_desc &local, int top) {
     return reads_local || !changes_covered;
 }
 
+// Whether the operation finds its operands' places with one free position.
+static bool needs_one_position(cattr *c) {
+    switch (Get_OPC(c)) {
+        case OPC_FOP2:
+        case OPC_DOP2:
+            return Get_SUBOP(c) <= OP_MUL || Get_SUBOP(c) == OP_DIV;
+        case OPC_FCMP2_JMP:
+        case OPC_DCMP2_JMP:
+            return !is_same_value(src1_cattr(c), src2_cattr(c));
+        default:
+            return memory_changed(c) && !Is_call_cattr(c);
+    }
+}
+
+// Whether the next operations on the stack take the value from the top, with hardly any room left.
+static bool is_taken_next(const inst_attr *ia, const op_desc &local) {
+    if (N_FREE_HW_FP_STACK(ia) == 0) return false;
+    int at = ia->codeattr_idx;
+    while (cattr *next = next_fp_operation(ia, &at)) {
+        bool is_read = false, dies = false;
+        for_each_source(next, [&](const dunit *source) {
+            is_read |= words_of(source).has(local.value);
+            dies |= words_of(source).has(local.value) && Get_lastuse_tag(tag_dunit(source));
+        });
+        if (!is_read || !needs_one_position(next)) return false;
+        if (dies) return true;
+        if (!words_of(dest_cattr(next)).has(local.value)) return false;
+    }
+    return false;
+}
+
 bool keep_fp_value(inst_attr *ia, const op_desc &local, int top) {
     jit_assert(_query_fp_oprnd(ia, local, false) < 0);
-    const bool stays = stays_on_top(ia, local, top);
+    const bool is_full = N_FREE_HW_FP_STACK(ia) < N_WORK_POSITIONS,
+               is_taken = is_full && is_taken_next(ia, local);
+    const bool stays = is_taken || stays_on_top(ia, local, top);
     for (int position = top - 1; !stays && position >= ia->hw_fp_stack_bottom; --position) {
         if (!is_dead(ia, position)) continue;
         print_codefile_ia(ia, "ASSOC to INVALID FP local idx=%d, lreg=%d\n", local.value, position);
@@ -298,7 +333,7 @@ bool keep_fp_value(inst_attr *ia, const op_desc &local, int top) {
         _assoc_fp_oprnd(ia, local, position);
         return true;
     }
-    if (N_FREE_HW_FP_STACK(ia) < N_WORK_POSITIONS) return false;
+    if (is_full && !is_taken) return false;
     print_codefile_ia(ia, "ASSOC FP Stack/Work as Tentative Local Cache idx=%d, lreg=%d\n", local.value, top);
     _assoc_fp_oprnd(ia, local, top);
     return true;

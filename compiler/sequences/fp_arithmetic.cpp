@@ -1,7 +1,10 @@
 // Float and double arithmetic, and moves between floating-point locals.
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 
+#include "memory/pool.h"
 #include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -68,8 +71,26 @@ const ArithmeticOp &arithmetic_op(int subop) {
     jit_assert(0);
 }
 
+// The constant whose product is the quotient by `divisor`, to the last bit; vacant when there is none.
+op_desc exact_reciprocal(const inst_attr *ia, const op_desc &divisor) {
+    if (!is_op_immediate(divisor)) return VACANT_OP;
+    double value = 0;
+    float single = 0;
+    std::memcpy(is_op_double(divisor) ? static_cast<void *>(&value) : &single, fp_constant(divisor),
+                is_op_double(divisor) ? sizeof value : sizeof single);
+    if (!is_op_double(divisor)) value = single;
+    int exponent;
+    if (std::fabs(std::frexp(value, &exponent)) != 0.5 || std::abs(exponent) > 100) return VACANT_OP;
+    auto *reciprocal = wmem_new<double>(ia->pool);
+    *reciprocal = 1 / value;
+    return {OP_KIND_CONST_TABLE, OP_TYPE_DOUBLE, 0, reinterpret_cast<intptr_t>(reciprocal), nullptr};
+}
+
 // top op= operand
 void combine(inst_attr *ia, const ArithmeticOp &f, int top, const op_desc &op, cattr **slot) {
+    if (f.subop == OP_DIV)
+        if (const op_desc factor = exact_reciprocal(ia, op); !is_op_vacant(factor))
+            return combine(ia, arithmetic_op(OP_MUL), top, factor, slot);
     if (const op_desc copied = folded_copy(ia, op, slot); !is_op_vacant(copied)) {
         combine(ia, f, top, copied, slot);
         return invalidate_lastuse_oprnd(ia, copied);
