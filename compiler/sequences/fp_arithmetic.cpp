@@ -81,7 +81,7 @@ op_desc exact_reciprocal(const inst_attr *ia, const op_desc &divisor) {
     if (!is_op_double(divisor)) value = single;
     int exponent;
     if (std::fabs(std::frexp(value, &exponent)) != 0.5 || std::abs(exponent) > 100) return VACANT_OP;
-    auto *reciprocal = wmem_new<double>(ia->pool);
+    auto *reciprocal = wmem_new<double>(ia->minfo->wsid);
     *reciprocal = 1 / value;
     return {OP_KIND_CONST_TABLE, OP_TYPE_DOUBLE, 0, reinterpret_cast<intptr_t>(reciprocal), nullptr};
 }
