@@ -106,6 +106,38 @@ public class Monitors {
         });
     }
 
+    static class Weight {
+        int n = 3;
+        synchronized int get() { return n; }
+        synchronized void add(int k) { n += k; }
+    }
+
+    private static double weigh(Weight weight, double x) {
+        double sum = 0;
+        int n = 0;
+        for (int i = 0; i < 50; i++) {
+            sum += x * 0.5;
+            n += weight.get();
+            x = sum * 0.25 + x;
+            weight.add(n & 1);
+        }
+        return sum + n;
+    }
+    private static double weighDeep(Weight weight, int depth) {
+        synchronized (weight) { return depth == 0 ? weigh(weight, 1.25) : weighDeep(weight, depth - 1); }
+    }
+
+    /** Values stay in floating-point registers while a monitor is entered more often than its word counts, or has a record. */
+    private static void computations() {
+        double expected = weigh(new Weight(), 1.25);
+        for (int depth = 250; depth < 260; depth++) {
+            Weight weight = new Weight();
+            Check.equal("at depth " + depth, weighDeep(weight, depth), expected);
+            weight.n = 3;
+            Check.equal("once more", weigh(weight, 1.25), expected);
+        }
+    }
+
     private static void interrupts() throws InterruptedException {
         final Object lock = new Object();
         final String[] ends = new String[2];
@@ -242,6 +274,7 @@ public class Monitors {
         smallMethods();
         handOver();
         deepEntries();
+        computations();
         interrupts();
         Thread uncaught = new Thread() {
             public void run() { throw new ThreadDeath(); }
