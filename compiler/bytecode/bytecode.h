@@ -18,7 +18,7 @@
 // Fills blocks, operations, jump table, loops, subroutines and depth-first list of `minfo`, whose pools,
 // method block, stack and local counts, option words and streams are set. May load classes, never initialises
 // them. Empties `wsid_local`. Non-zero: done; 0: this method cannot be compiled (in an analysis for the
-// inliner, `inline_analysis_depth` > 0, also: it has a loop).
+// inliner, `inline_analysis_depth` > 0, also: it loops and calls others).
 int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, int inline_analysis_depth);
 
 // After the code has been written: completes the catch-frame table. `native` holds the address of each block.

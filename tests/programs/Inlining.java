@@ -189,6 +189,38 @@ public class Inlining {
         System.out.println(pairs(new Pair(n, 4), n) + " " + pairs(new Triple(n, 5, 6), n));
     }
 
+    // ================ Loops in loops
+
+    static int find(int[] a, int k) { for (int i = 0; i < a.length; i++) if (a[i] == k) return i; return -1; }
+    static long power(long b, int n) { long r = 1; while (n > 0) { if ((n & 1) != 0) r *= b; b *= b; n >>= 1; } return r; }
+    static int bits(int n) { int c = 0; do { c += n & 1; n >>>= 1; } while (n != 0); return c; }
+    static int square(int[][] a, int n) { int s = 0; for (int y = 0; y < n; y++) for (int x = 0; x < n; x++) s = s * 3 + a[y][x]; return s; }
+    static int follows(int[] a, int i) { while (true) { if (a[i] == 0) return i; i += a[i]; } }
+    static void spins(boolean really) { while (really) log++; }
+    synchronized int sums(int[] a, int n) { int s = v; for (int i = 0; i < n; i++) s += a[i]; return s; }
+    static int loops(Inlining o, int[] a, int[][] rows, int n) {
+        int s = 0;
+        for (int i = 0; i < n; i++) {
+            s = s * 7 + find(a, i) + (int) power(i, i + 2) * bits(s + i) + square(rows, i) + follows(a, i) + o.sums(a, i);
+            spins(i > n);
+            for (int k = i; k < n; k++) s += find(a, k) * bits(k) - find(rows[0], i);
+        }
+        return s;
+    }
+    static void allLoops(final Inlining o, int n) throws Exception {
+        final int[] a = {1, 3, 0, 2, 1, 0, 9};
+        int[][] rows = {{1, 2, 3, 4}, {5, 6, 7, 8}, {9, 1, 2, 3}, {4, 5}};
+        System.out.println(loops(o, a, rows, n) + " " + loops(o, a, rows, n + 1));
+        int[][] none = {a, null}, few = {a, {1}};
+        for (int i = 0; i < 5; i++) {
+            try { System.out.println(loops(i == 0 ? null : o, i == 1 ? new int[] {1, 1, 1} : a, i == 2 ? none : i == 3 ? few : rows, 6)); }
+            catch (RuntimeException e) { trace(e); }
+        }
+        Thread other = new Thread() { public void run() { System.out.println(o.sums(a, 3)); } };
+        other.start();
+        other.join();
+    }
+
     // ================ Recursion
 
     static boolean even(int n) { return n == 0 || odd(n - 1); }
@@ -231,6 +263,7 @@ public class Inlining {
         Chain chain = new Chain(new Chain(new Doubling(new Chain(new Doubling(null)))));
         System.out.println(chain.count(0));
         noPairs(n);
+        allLoops(new Inlining(), n);
         recursion(n);
         System.out.println(areas(new Shape(), 1000));
     }
