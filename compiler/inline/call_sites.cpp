@@ -52,8 +52,7 @@ static uint32_t marks_by_kind(const methodinformation *minfo, methodblock *calle
     }
     const bool is_visible = !(callee->fb.access & (ACC_PRIVATE | ACC_PROTECTED)) || cb == minfo->mb->fb.clazz;
     if (option_word_a & A_NVINLINING || callee->fb.access & (ACC_NATIVE | ACC_ABSTRACT) ||
-        callee->code_length > LONGEST_CALLEE || cb->access & ACC_ABSTRACT || !is_visible ||
-        !check_not_inline_table(callee))
+        callee->code_length > LONGEST_CALLEE || !is_visible || !check_not_inline_table(callee))
         return 0;
     const bool has_one_target = option_word_b & B_NCHA || IsDirectBind(minfo, callee) == callee;
     return has_one_target ? CALL_INLINABLE | CALL_VIRTUAL : 0;

@@ -161,16 +161,17 @@ public class LocalObjects {
         return sum;
     }
 
-    static class Shape {
+    abstract static class Shape {
         int area(Point p) { return p.x * p.y; }
     }
+    static class Plain extends Shape {}
     static class Later extends Shape {
         int area(Point p) { seen = p; p.x = 50; return -p.y; }
     }
 
     /** The call is taken in until a class is loaded that overrides the method. */
     static int overridden(int n, int when) throws Exception {
-        Shape shape = new Shape();
+        Shape shape = new Plain();
         int sum = 0;
         for (int i = 0; i < n; i++) {
             if (i == when) shape = (Shape) Class.forName("LocalObjects$Later").newInstance();
