@@ -29,6 +29,11 @@ int filled_type(const cattr *store) {
     }
 }
 
+int opposite(int compare_kind) {
+    static constexpr int kinds[] = {JMP_NE, JMP_EQ, JMP_GE, JMP_GT, JMP_LE, JMP_LT};
+    return compare_kind >= JMP_EQ && compare_kind <= JMP_GE ? kinds[compare_kind - JMP_EQ] : 0;
+}
+
 namespace {
 
 struct Fill {
@@ -39,11 +44,6 @@ struct Fill {
 
 bool is_load(const cattr *c, Opcode opc, int local) {
     return Get_OPC(c) == opc && Get_XLOAD_INDEX(c) == local;
-}
-
-int opposite(int compare_kind) {
-    static constexpr int kinds[] = {JMP_NE, JMP_EQ, JMP_GE, JMP_GT, JMP_LE, JMP_LT};
-    return compare_kind >= JMP_EQ && compare_kind <= JMP_GE ? kinds[compare_kind - JMP_EQ] : 0;
 }
 
 // The block ends in `counter < array.length`, and goes on at `target` when that holds.

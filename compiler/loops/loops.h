@@ -30,5 +30,7 @@ int split_first_rounds(methodinformation *minfo);
 // Computes common values once, in each loop or outside it. 1: done.
 int common_loops(methodinformation *minfo);
 
+int opposite(int compare_kind);  // of two signed ints; else 0
+
 // The type of an IASTORE's elements, T_, when a fill can write them; else 0.
 int filled_type(const cattr *store);

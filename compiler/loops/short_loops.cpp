@@ -36,23 +36,6 @@ cattr *before(const bbattribute *bb, int &place) {
 bool is_int_load(const cattr *c) { return c && Get_OPC(c) == OPC_ILOAD; }
 bool is_int_constant(const cattr *c) { return c && Get_OPC(c) == OPC_ICONST; }
 
-int opposite(int kind) {
-    switch (kind) {
-        case JMP_EQ:
-            return JMP_NE;
-        case JMP_NE:
-            return JMP_EQ;
-        case JMP_LT:
-            return JMP_GE;
-        case JMP_GE:
-            return JMP_LT;
-        case JMP_GT:
-            return JMP_LE;
-        default:
-            return JMP_GT;
-    }
-}
-
 bool writes(const cattr *c, int local) {
     const bool has_second_word =
         Get_OPC(c) == OPC_LSTORE || Get_OPC(c) == OPC_DSTORE || Get_OPC(c) == OPC_STLD;

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int NO_LOCAL = RoundValue::NO_LOCAL;
-constexpr int MOST_OPERATIONS = 24, MOST_BLOCKS = 2;  // of a round
+constexpr int MOST_OPERATIONS = 24, MOST_BLOCKS = 4;  // of a round
 constexpr int ROUNDS = 4, LEAST_ROUNDS = 12;          // of a group, of a loop that is worth it
 constexpr int LARGEST_STEP = 1 << 29;                 // a group goes no farther than an int
 
