@@ -95,7 +95,7 @@ bool may_go_in_groups(const loopattribute *level) {
 RoundGroup find_group(const Round &round) {
     const bbattribute *last = last_block(round);
     const ExitTest *test = std::find_if(round.tests, round.tests + round.n_tests,
-                                        [last](const ExitTest &t) { return t.bb == last; });
+                                        [last](const ExitTest &t) { return t.bb == last && !t.throws; });
     RoundGroup group{test};
     if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
         !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
