@@ -77,6 +77,16 @@ public class RoundGroups {
         return s;
     }
 
+    // The first test of `i` is known to fail, so rounds begin behind it and end with it.
+    static int guarded(int from, int to) {
+        int i = (from & 1) + 2;
+        while (i < to) {
+            if (i >= 200) throw new ArithmeticException("" + i);
+            i += 3;
+        }
+        return i;
+    }
+
     public static void main(String[] args) {
         int[] ends = {SMALLEST, SMALLEST + 1, SMALLEST + 20, -9, -1, 0, 1, 2, 3, 4, 5, 13, 18, LARGEST - 20, LARGEST - 3,
             LARGEST - 1, LARGEST};
@@ -107,6 +117,13 @@ public class RoundGroups {
             }
             for (int i = 0; i < p.length; i++) line.append(' ').append(p[i] + marks[i]);
             System.out.println(line);
+        }
+        for (int to = 0; to < 230; to += to < 20 || to > 190 ? 1 : 20) {
+            try {
+                System.out.println(to + " " + guarded(to, to) + " " + guarded(to + 1, to));
+            } catch (ArithmeticException e) {
+                System.out.println(to + " " + e.getMessage());
+            }
         }
         for (int i = 0; i < ends.length; i++) {
             try {

@@ -32,6 +32,13 @@ const bbattribute *last_block(const Round &round) {
     return last;
 }
 
+// The branch throws, and goes from the loop: the tests before the loop have proved that it never does.
+bool is_dropped(const Round &round, const ExitTest &test) {
+    return std::any_of(round.checks, round.checks + round.n_checks, [&](const SizeCheck &check) {
+        return check.is_proved && check.operation == branch_of(test.bb);
+    });
+}
+
 // Few operations, few of which might leave it.
 bool is_small(const Round &round) {
     int n = 0;
@@ -98,8 +105,8 @@ RoundGroup find_group(const Round &round) {
                                         [last](const ExitTest &t) { return t.bb == last && !t.throws; });
     RoundGroup group{test};
     if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
-        !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
-        has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
+        is_dropped(round, *test) || !is_fixed_limit(round, test->limit) || !is_small(round) ||
+        !find_step(round, group) || has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
         return {};
     return group;
 }
