@@ -43,8 +43,8 @@ constexpr Opcode OBJECT_LOADS[] = {OPC_AALOAD, OPC_EALOAD, OPC_AGETFIELD, OPC_AG
 constexpr Opcode TABLE_LOADS[] = {OPC_METHODTABLELOAD};
 constexpr Opcode METHOD_LOADS[] = {OPC_METHODBLOCKLOAD};
 constexpr Opcode LONG_LOADS[] = {OPC_LALOAD, OPC_EALOAD, OPC_LGETFIELD, OPC_LGETSTATIC};
-constexpr Opcode LOW_WORD_LOADS[] = {OPC_LALOAD, OPC_LGETFIELD,
-                                     OPC_LGETSTATIC};  // with an int as destination
+// With an int as destination.
+constexpr Opcode LOW_WORD_LOADS[] = {OPC_LALOAD, OPC_LGETFIELD, OPC_LGETSTATIC};
 constexpr Opcode DOUBLE_LOADS[] = {OPC_DALOAD, OPC_EALOAD, OPC_DGETFIELD, OPC_DGETSTATIC};
 constexpr Opcode FLOAT_LOADS[] = {OPC_FALOAD, OPC_EALOAD, OPC_FGETFIELD, OPC_FGETSTATIC};
 // Copies that any user can leave out.

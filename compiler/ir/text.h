@@ -9,8 +9,11 @@
 #include "machine/class.h"
 #include "machine/object.h"
 
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
 constexpr int TEXT_VALUE = offsetof(StringObject, value), TEXT_OFFSET = offsetof(StringObject, offset),
               TEXT_COUNT = offsetof(StringObject, count);
+#pragma GCC diagnostic pop
 
 inline bool is_class_string(const ClassClass *cb) { return std::strcmp(cb->name, "java/lang/String") == 0; }
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "ir/compares.h"
 #include "loops/loops.h"
 #include "machine/object.h"
 #include "stack/stack.h"
@@ -27,11 +28,6 @@ int filled_type(const cattr *store) {
         default:
             return 0;
     }
-}
-
-int opposite(int compare_kind) {
-    static constexpr int kinds[] = {JMP_NE, JMP_EQ, JMP_GE, JMP_GT, JMP_LE, JMP_LT};
-    return compare_kind >= JMP_EQ && compare_kind <= JMP_GE ? kinds[compare_kind - JMP_EQ] : 0;
 }
 
 namespace {

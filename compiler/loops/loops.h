@@ -14,8 +14,8 @@
 // block before it, through which alone it is entered. 1: done.
 int dup_loop_controllers(methodinformation *minfo);
 
-// Repeats the body of each innermost loop whose few rounds are known as often as it runs. Needs entry pads and
-// joined blocks; the loops around them get new pads. False: there was none.
+// Repeats the body of each innermost loop whose few rounds are known as often as it runs. Needs entry pads
+// and joined blocks; the loops around them get new pads. False: there was none.
 bool unroll_short_loops(methodinformation *minfo);
 
 // Leaves one NOT of several in a row, wherever they stand. 1: done.
@@ -29,8 +29,6 @@ int split_first_rounds(methodinformation *minfo);
 
 // Computes common values once, in each loop or outside it. 1: done.
 int common_loops(methodinformation *minfo);
-
-int opposite(int compare_kind);  // of two signed ints; else 0
 
 // The type of an IASTORE's elements, T_, when a fill can write them; else 0.
 int filled_type(const cattr *store);

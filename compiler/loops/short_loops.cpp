@@ -1,7 +1,6 @@
 // Loops of a few rounds, known when compiling, become as many copies of their body.
 //
-//     for (int k = 0; k < 3; k++) s += a[k] * b[k];   ->   s += a[0] * b[0]; s += a[1] * b[1]; s += a[2] *
-//     b[2];
+//     for (int k = 0; k < 3; k++) s += a[k];   ->   s += a[0]; s += a[1]; s += a[2];
 //
 // Nobody tests then whether they go on, their counter is a constant in each copy, and a loop around them is
 // an innermost one.
@@ -10,6 +9,7 @@
 #include <span>
 
 #include "ir/block_numbers.h"
+#include "ir/compares.h"
 #include "loops/loops.h"
 #include "memory/pool.h"
 #include "stack/stack.h"

@@ -103,10 +103,10 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
         if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
     }
 
-    if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE)) put_off_monitors(m);
+    if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE)) step(m, "late monitors", put_off_monitors(m));
     m->method_attrib &= ~MATTR_NO_LIVEVAR;
-    step(m, "live locals",
-         dataflow_Q_livevar(m, dfq));  // a method too large for the analysis goes on without it
+    // A method too large for the analysis goes on without it.
+    step(m, "live locals", dataflow_Q_livevar(m, dfq));
     step(m, "local copies", remove_local_copies(m));
     step(m, "folded loads", fold_loads(m));
     if (chains) {

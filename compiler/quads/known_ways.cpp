@@ -1,7 +1,7 @@
 // Ways past a branch that is decided on them.
 //
-//     if (free(row)) ...     before:  -> result = 0 -> result == 0? -> next      after:  -> result = 0 ->
-//     next
+//     if (free(row)) ...     before:  -> result = 0 -> result == 0? -> next
+//                            after:   -> result = 0 -> next
 //
 // Conditions of several parts, and methods that answer yes or no once they are inlined, leave such branches:
 // a block that does nothing else compares a local, which the block before it has just made a constant.
@@ -45,6 +45,7 @@ static bool find_constant(const bbattribute *bb, int local, Literal *value) {
 }
 
 int take_known_ways(methodinformation *minfo, dfq_attr *dfq) {
+    if (is_set(minfo, B_NQCOPYPROPA)) return 0;
     bool changed = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {
         if (bb->bb_id == 0 || bb->n_fwd_entry != 1) continue;

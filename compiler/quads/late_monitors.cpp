@@ -14,16 +14,17 @@
 
 namespace {
 
+constexpr int LARGEST_REGION = 64;
+
 // What lies between a SYNCENTER and its exits.
 struct Region {
     const methodinformation *minfo;
     const cattr *enter;
-    bbattribute *blocks[64];
+    bbattribute *blocks[LARGEST_REGION];
     int n;
     uint16_t *ways_in;  // by block: those from within
     uint8_t *facts;     // by block
 };
-constexpr int LARGEST_REGION = 64;
 enum Fact : uint8_t { SEEN = 1, CALLS = 2, LEADS_OUT = 4, PASSED = 8, TAKES_OTHERS = 16 };
 
 bool is_of_monitors(const cattr *c) { return Get_OPC(c) == OPC_SYNCENTER || Get_OPC(c) == OPC_SYNCEXIT; }
@@ -106,8 +107,8 @@ void take_at_start(methodinformation *minfo, bbattribute *bb, const cattr *enter
 
 }  // namespace
 
-void put_off_monitors(methodinformation *minfo) {
-    if (minfo->n_syncpairs == 0 || njsr_minfo(minfo) || is_set(minfo, B_NQSYNCOPT)) return;
+int put_off_monitors(methodinformation *minfo) {
+    if (minfo->n_syncpairs == 0 || njsr_minfo(minfo) || is_set(minfo, B_NQSYNCOPT)) return 0;
     const int n_bb = nbb_minfo(minfo);
     wpc *pool = minfo->wsid_local;
     // Copies of a pair have its number: they are treated alike.
@@ -136,4 +137,5 @@ void put_off_monitors(methodinformation *minfo) {
             if (is_of_monitors(c) && pairs[c->index] == WAITS) c->quadruple.quad_flags2 |= QF2_MAY_WAIT;
     for (; starts; starts = starts->next)
         if (pairs[starts->enter->index] == WAITS) take_at_start(minfo, starts->bb, starts->enter);
+    return 0;
 }

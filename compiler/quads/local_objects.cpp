@@ -15,6 +15,7 @@
 #include "memory/bits.h"
 #include "memory/pool.h"
 #include "quads/constants.h"
+#include "quads/copy_record.h"
 #include "quads/dataflow.h"
 #include "quads/passes.h"
 #include "stack/stack.h"
@@ -275,24 +276,13 @@ bool pays(const Candidate &o) {
 
 // ---- The change
 
+// `from` may be a literal, whose record has its value in `imm32`.
 void become_copy(cattr *c, dunit to, dunit from, int32_t imm32) {
     const QuadType type = Get_type_dunit(&to);
-    const TypeOpcodes &opcodes = type_opcodes[type];
-    c->attr = is_literal(&from) ? opcodes.constant : opcodes.move;
-    c->op1 = c->op2 = c->index32 = 0;
-    c->resolved = nullptr;
-    c->quadruple = {};
-    c->quadruple.quad_flags = RAISES_NOTHING | 1;
-    *dest_cattr(c) = to;
-    *src1_cattr(c) = from;
-    clear_unit(src2_cattr(c)->u);
-    if (is_literal(&from)) Set_IMM32(c, imm32);
-}
-
-dunit operand(QuadType type, int local) {
-    dunit operand{};
-    set_unit(operand.u, MC_LOCAL, type, local);
-    return operand;
+    make_copy(c, to, from, type);
+    if (!is_literal(&from)) return;
+    Set_OPC(c, type_opcodes[type].constant);
+    Set_IMM32(c, imm32);
 }
 
 const Field &field_of(const Candidate &o, const cattr *c) {
@@ -318,12 +308,12 @@ struct Writer {
             dunit zero{};
             const bool is_wide_int = field.type == QTYPE_LONG;
             set_unit(zero.u, MC_POS_LITERAL, is_wide_int ? QTYPE_INT : field.type, 0);
-            become_copy(add(&o.model), operand(field.type, field.local), zero, 0);
+            become_copy(add(&o.model), local_operand(field.local, field.type), zero, 0);
         }
     }
 
     void make_object(const Names &now, const cattr *like) {
-        const dunit object = operand(QTYPE_OBJECT, o.minfo->nlocals);
+        const dunit object = local_operand(o.minfo->nlocals, QTYPE_OBJECT);
         cattr *c = add(like);
         *c = o.model;
         c->index = 0;  // `resolved` names the class in every block
@@ -332,15 +322,15 @@ struct Writer {
         for (int i = 0; i < o.n_fields; ++i) {
             const Field &field = o.fields[i];
             c = add(like);
-            c->attr = type_opcodes[field.type].putfield | CATTR_NO_NULLCHECK;
+            c->attr = uint32_t{type_opcodes[field.type].putfield} | CATTR_NO_NULLCHECK;
             c->resolved = const_cast<fieldblock *>(field.fb);
             c->quadruple.quad_flags = RAISES_NOTHING | 2;
             clear_unit(dest_cattr(c)->u);
             *src1_cattr(c) = object;
-            *src2_cattr(c) = operand(field.type, field.local);
+            *src2_cattr(c) = local_operand(field.local, field.type);
         }
         for (int i = 0; i < o.minfo->nlocals; ++i)
-            if (get_bit(now.sure, i)) become_copy(add(like), operand(QTYPE_OBJECT, i), object, 0);
+            if (get_bit(now.sure, i)) become_copy(add(like), local_operand(i, QTYPE_OBJECT), object, 0);
     }
 };
 
@@ -356,7 +346,7 @@ void answer(const Candidate &o, const bbattribute *bb, cattr *c, Decisions decis
 
 void change_access(const Candidate &o, cattr *c) {
     const Field &field = field_of(o, c);
-    const dunit local = operand(field.type, field.local);
+    const dunit local = local_operand(field.local, field.type);
     if (Is_getfield_cattr(c)) return become_copy(c, *dest_cattr(c), local, 0);
     const dunit value = *src2_cattr(c);
     become_copy(c, local, value, Get_IMM32(c));

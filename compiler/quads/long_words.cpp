@@ -410,6 +410,7 @@ bool has_conversion(const methodinformation *minfo) {
 }  // namespace
 
 int narrow_compares(methodinformation *minfo, dfq_attr *dfq) {
+    if (is_set(minfo, B_NQDEADSTORE)) return 0;
     for (bbattribute *bb : reachable_blocks(minfo)) {
         const int last = bb->n_code - 1;
         if (last < 0) continue;
@@ -422,7 +423,7 @@ int narrow_compares(methodinformation *minfo, dfq_attr *dfq) {
 }
 
 int narrow_longs(methodinformation *minfo, dfq_attr *dfq) {
-    if (minfo->n_jsr_entry > 0) return 0;
+    if (minfo->n_jsr_entry > 0 || is_set(minfo, B_NQDEADSTORE)) return 0;
     if (!(dfq->flags & DFQ_LONG_WORDS) && !has_conversion(minfo)) return 0;
     Need need{minfo, bit_words(minfo->nlocals + 1), nullptr, nullptr};
     need.entries = wmem_new<uint32_t>(minfo->wsid_local, nbb_minfo(minfo) * need.n_words);

@@ -4,19 +4,21 @@
 //   transform.cpp        what operations do silently becomes operations; checks.cpp, invokes.cpp,
 //                        arraycopy.cpp and shuffles.cpp do it for their families
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
-//   range_tests.cpp      one comparison for both ends of a range
-//   common/              what has been computed and still holds is not computed again
-//   versions/            loops whose indexes are tested once, before they begin
-//   elements.h           which stores may change an element
-//   own_objects.cpp      inlined monitors that nobody else could want; monitors.cpp: those that are held already
-//   late_monitors.cpp    those that a single thread leaves alone
-//   liveness.cpp         which locals live where
 //   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
 //   dead_stores.cpp      what nobody reads goes
-//   fresh_receivers.cpp  calls of new objects need no guard
 //   local_objects.cpp    objects that nobody else sees become locals
+//   fresh_receivers.cpp  calls of new objects need no guard
 //   known_ways.cpp       branches that are decided on a way to them are passed by
+//   own_objects.cpp      inlined monitors that nobody else could want; monitors.cpp: those that are held
+//   already range_tests.cpp      one comparison for both ends of a range common/              what has been
+//   computed and still holds is not computed again elements.h           which stores may change an element
+//   versions/            loops whose indexes are tested once, before they begin
+//   quotients.cpp        quotient and remainder of the same operands share a division
+//   long_words.cpp       longs of which one word is enough become ints
+//   late_monitors.cpp    inlined monitors that a single thread leaves alone
+//   liveness.cpp         which locals live where
 //   local_copies.cpp     takes away the copies that a block makes for itself
+//   folded_loads.cpp     what is read once is read where it lies
 //   throw_paths.cpp      blocks that cannot but throw, or call
 //   dataflow.h           solvers of dataflow problems, for passes on both forms
 //

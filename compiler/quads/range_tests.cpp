@@ -39,6 +39,7 @@ int side_if_less(const cattr *branch) {
 }  // namespace
 
 int join_range_tests(methodinformation *minfo, dfq_attr *dfq) {
+    if (is_set(minfo, B_NQCOMMONING)) return 0;
     bbattribute **from = nullptr;  // by block: one of those that lead to it
     bool changed = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {

@@ -15,6 +15,7 @@
 
 #include "ir/effects.h"
 #include "ir/local_set.h"
+#include "quads/copy_record.h"
 #include "quads/elements.h"
 #include "quads/passes.h"
 
@@ -144,8 +145,6 @@ void dump_commoning_dataflow(const Commoning &g);
 // ---- rewrite.cpp
 // Gives the number of operations that it replaced or dropped.
 int rewrite_commoning(Commoning &g);
-dunit local_operand(int local, QuadType type);
-void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType type);  // of any operation
 
 // ---- endless.cpp
 // Whether some exit test of the loop that begins here can change from round to round by what the loop itself

@@ -288,22 +288,6 @@ ExprSet find_too_dear(const Commoning &g) {
 
 }  // namespace
 
-dunit local_operand(int local, QuadType type) {
-    dunit operand{};
-    set_unit(operand.u, MC_LOCAL, type, local);
-    return operand;
-}
-
-void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType type) {
-    c->attr = type_opcodes[type].move;
-    c->op1 = c->op2 = c->index32 = 0;
-    c->resolved = nullptr;
-    c->quadruple = {};
-    c->quadruple.quad_flags = RAISES_NOTHING | 1;
-    *dest_cattr(c) = to;
-    *src1_cattr(c) = from;
-}
-
 int rewrite_commoning(Commoning &g) {
     uint8_t *needed = wmem_new<uint8_t>(g.minfo->wsid_local, g.n_slots + 1);
     plan(g, needed);

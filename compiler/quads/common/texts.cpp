@@ -1,8 +1,7 @@
 // What a loop reads of a string stays in locals while it runs: its length, and where its characters begin.
 //
-//     before:  s.charAt(i) = s.value[s.offset + i]     after:  first = s.value + 2 * s.offset   before the
-//     loop
-//                                                              s.charAt(i) = first[i]
+//     before:  s.charAt(i) = s.value[s.offset + i]
+//     after:   s.charAt(i) = first[i], with first = s.value + 2 * s.offset before the loop
 //
 // A string's fields never change, so no call and no store in the loop matters; only the string must be there
 // when the loop begins. `first` is treated like an array's address, though it may lie within one.

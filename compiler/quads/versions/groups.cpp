@@ -10,6 +10,7 @@
 #include <span>
 
 #include "ir/block_numbers.h"
+#include "ir/compares.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/versions/versions.h"
@@ -139,7 +140,7 @@ static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
     if (has_constant_end)
         w.end_block();
     else
-        w.compare(group.counter, negated(group.test->kind), farther);
+        w.compare(group.counter, opposite(group.test->kind), farther);
     return farther;
 }
 
@@ -175,10 +176,10 @@ void write_group(const Round &round, const RoundGroup &group) {
 
     // The group's last test, and the loop's own behind it.
     TestWriter after{round, exit, level->bwd_entry};
-    after.compare(group.counter, negated(group.test->kind), limit);
+    after.compare(group.counter, opposite(group.test->kind), limit);
     bbattribute *end = a_bb_minfo(minfo, copies[ROUNDS - 1] + place);
     TestWriter again{round, after.first, level->bwd_entry};
-    again.compare(group.counter, negated(group.test->kind), farther);
+    again.compare(group.counter, opposite(group.test->kind), farther);
     keep_edge(minfo, end, back);
     redirect_edges(end, copies[ROUNDS - 1] + first, again.first);
     a_bb_minfo(minfo, again.first)->fwd_entry[0] = copies[0] + first;

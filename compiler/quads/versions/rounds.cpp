@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 
+#include "ir/compares.h"
 #include "memory/pool.h"
 #include "quads/versions/versions.h"
 
@@ -77,8 +78,8 @@ RoundValue add_values(const RoundValue &a, const RoundValue &b, int sign) {
     if (terms.n > RoundValue::MOST_TERMS || !is_small(low, high)) return UNKNOWN;
     RoundValue mixed{RoundValue::MIXED, RoundValue::NO_LOCAL, static_cast<int32_t>(low),
                      static_cast<int32_t>(high)};
-    std::sort(terms.list, terms.list + terms.n, std::greater<>());
-    std::copy_n(terms.list, terms.n, mixed.terms);
+    std::partial_sort_copy(terms.list, terms.list + terms.n, mixed.terms, mixed.terms + terms.n,
+                           std::greater<>());
     return mixed;
 }
 
@@ -193,7 +194,7 @@ void find_start(Round &round) {
 
 // What must hold to get to a side of the branch. An index below a length, unsigned, is below it as it is.
 int condition_of(const cattr *branch, int side) {
-    const int kind = side ? Get_COMPARE(branch) : negated(Get_COMPARE(branch));
+    const int kind = side ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
     return kind == JMP_B ? JMP_LT : kind;
 }
 
@@ -317,15 +318,6 @@ int throwing_side(const methodinformation *minfo, const bbattribute *bb) {
         if (to->n_code > 0 && Is_athrow_cattr(last_code_bbattr(to))) return side;
     }
     return -1;
-}
-
-int negated(int kind) {
-    constexpr int pairs[][2] = {{JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_EQ, JMP_NE}, {JMP_B, JMP_AE}};
-    for (const auto &[a, b] : pairs) {
-        if (kind == a) return b;
-        if (kind == b) return a;
-    }
-    return JMP_UNCOND;
 }
 
 bool analyse_round(Round &round) {

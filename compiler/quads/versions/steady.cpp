@@ -87,13 +87,6 @@ void read_steady_locals(const Round &round, const Demands &demands) {
         if (read.load < 0 || !demands.loads(read.load)) continue;
         cattr *c = read.operation;
         const QuadType type = Get_type_dunit(dest_cattr(c));
-        const dunit to = *dest_cattr(c);
-        c->attr = type_opcodes[type].move;
-        c->op1 = c->op2 = c->index32 = 0;
-        c->resolved = nullptr;
-        c->quadruple = {};
-        c->quadruple.quad_flags = RAISES_NOTHING | 1;
-        *dest_cattr(c) = to;
-        set_unit(src1_cattr(c)->u, MC_LOCAL, type, round.first_steady + read.load);
+        make_copy(c, dunit{*dest_cattr(c)}, local_operand(round.first_steady + read.load, type), type);
     }
 }

@@ -185,7 +185,8 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         round.dominated = &dominated;
         print_title(minfo, "Init of");
         if (!analyse_round(round) || is_short(round)) continue;
-        Demands demands{&round};
+        Demands demands{};
+        demands.round = &round;
         const int n_proved = prove_checks(round, demands);
         Fill fill = find_fill(round);
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};

@@ -47,8 +47,8 @@ struct RoundValue {
     int32_t local = NO_LOCAL;   // whose value, as it was when the round began, or whose length
     int32_t low = 0, high = 0;  // what has been added to it since, at least and at most
     static constexpr int MOST_TERMS = 3;
-    int16_t terms[MOST_TERMS] =
-        {};  // MIXED: local + 1, negative if it is subtracted; in falling order. EITHER: two of them
+    // MIXED: local + 1, negative if it is subtracted; in falling order. EITHER: two of them
+    int16_t terms[MOST_TERMS] = {};
     static constexpr int NO_LOCAL = -1;
     bool operator==(const RoundValue &) const = default;
     bool is_constant() const { return kind == SUM && local == NO_LOCAL && low == high; }
@@ -117,7 +117,6 @@ struct Counter {
     bool grows() const { return low >= 0; }
 };
 Counter find_counter(const Round &round, int local);
-int negated(int kind);
 bool is_fixed_limit(const Round &round, const RoundValue &limit);
 
 // ---- demands.cpp
@@ -220,8 +219,8 @@ struct TestWriter {
     int n_loaded = 0;
 
     // What is computed goes to a new local.
-    int local_of(
-        const RoundValue &value);  // a local, a constant, or the length of an array, which is not null then
+    // `value`: a local, a constant, or the length of an array, which is not null then.
+    int local_of(const RoundValue &value);
     int add(int a, int b, SubOp operation);
     int add(int a, int64_t constant);
     void add_to(int local, int added, int times);

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <span>
 
+#include "ir/compares.h"
 #include "memory/pool.h"
 #include "stack/stack.h"
 #include "stack/values/facts.h"

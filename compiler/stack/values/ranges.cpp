@@ -2,8 +2,6 @@
 
 #include "stack/values/ranges.h"
 
-#include "trace/assert.h"
-
 static int_range unless_wrapped(int64_t low, int64_t high) {
     if (low < INT32_MIN || high > INT32_MAX) return {};
     return {static_cast<int32_t>(low), static_cast<int32_t>(high)};
@@ -121,12 +119,6 @@ int_range range_of_elements(int element) {
 }
 
 // ---- Comparisons
-
-JumpKind opposite(JumpKind kind) {
-    static constexpr JumpKind kinds[] = {JMP_NE, JMP_EQ, JMP_GE, JMP_GT, JMP_LE, JMP_LT};
-    jit_assert(kind >= JMP_EQ && kind <= JMP_GE);
-    return kinds[kind - JMP_EQ];
-}
 
 static bool exclude(int32_t value, int_range &from) {
     if (from.is_constant() && from.low == value) return false;

@@ -25,7 +25,5 @@ int_range range_of_result(SubOp subop, int_range a, int_range b);
 int_range range_of_result(SubOp subop, int_range a);
 int_range range_of_elements(int element);  // IaloadOp
 
-JumpKind opposite(JumpKind kind);  // of those that compare signed ints
-
 // Leaves in both what is possible when `a KIND b` holds; false: it never does.
 bool suppose(JumpKind kind, int_range &a, int_range &b);
