@@ -1,5 +1,7 @@
 // Emission of integer instructions, described to the scheduler.
 
+#include <bit>
+
 #include "x86/describe.h"
 
 constexpr uint32_t ANY_PIPE = i386_PIPE_UV | i386_SIMPLE_DECODE;
@@ -40,12 +42,12 @@ static int with_all_flags(int op) {
 
 // A register that caches nothing and is not part of the address, for a value that is needed for a moment;
 // NO_REG when there is none. The allocator does not notice.
-static int free_register(const inst_attr *ia, uint32_t address, bool for_byte) {
-    const uint32_t taken = ia->curr_int_reg_status.in_use | address;
-    const int last = for_byte ? IREG_EBX : IREG_EDI;
-    for (int ireg = 0; ireg <= last; ++ireg)
-        if (!(taken & ireg_mask(ireg))) return ireg_to_reg(ireg);
-    return NO_REG;
+//
+// Never one that the method would have to save: whether one is wanted depends on the size of the frame, which
+// the passes see differently, while both must use the same saved registers.
+static int free_register(const inst_attr *ia, uint32_t address) {
+    const uint32_t free = ESCAPE_REGS & ~(ia->curr_int_reg_status.in_use | address);
+    return free ? int{ireg_to_reg(std::countr_zero(free))} : NO_REG;
 }
 
 // ================ Moves
@@ -87,7 +89,7 @@ int gen_move_mm_i4_cs(inst_attr *ia, uint32_t base, int index, int scale, int di
     jit_assert(mem_class & Mem_Write_OP);
     const bool is_long_form = !IS_IMM8(disp) || base > EDI || scale > 1;
     if (processor_type == PENTIUM_PRO ? size == SZ_WORD || is_long_form : is_long_form) {
-        if (int reg = free_register(ia, address_regs(base, index, scale), size == SZ_BYTE)) {
+        if (int reg = free_register(ia, address_regs(base, index, scale))) {
             int length = gen_move_gr_i4_flags(ia, reg, value);
             return length + gen_move_mm_gr_cs(ia, base, index, scale, disp, reg, size, mem_class);
         }
@@ -398,8 +400,7 @@ int gen_cmp_xmm_gr(inst_attr *ia, uint32_t base, int index, int scale, int disp,
 int gen_cmp_xmm_i4(inst_attr *ia, uint32_t base, int index, int scale, int disp, int32_t value, int size,
                    uint32_t mem_class) {
     if (!IS_IMM8(disp) && size == SZ_DWORD && !scale && (base == ESP || base > EDI)) {
-        if (int reg = free_register(ia, reg_mask(base > EDI ? 0 : base),
-                                    false)) {  // two short instructions for a long one
+        if (int reg = free_register(ia, address_regs(base, 0, 0))) {  // two short instructions for a long one
             int length = gen_move_gr_i4(ia, reg, value);
             return length + gen_cmp_xmm_gr(ia, base, index, scale, disp, reg, size, mem_class);
         }

@@ -33,8 +33,8 @@ void gen_save_csr(inst_attr *ia);
 void choose_place_of_frame(inst_attr *ia);  // before the first pass
 void build_frame_at_entry(inst_attr *ia);   // between the passes: it was missed
 void gen_frame(inst_attr *ia);              // frame and stack probes, at the entry or in the blocks chosen
-// In the first pass, for an access to the frame from code that runs without one: the longest displacement,
-// which it needs should the frame stand before after all.
+// In the first pass, for an access to the frame from code that runs without one: what it grows by at most
+// should the frame stand before after all.
 void miss_frame(inst_attr *ia, bool is_argument);
 // While code of the block is emitted.
 class CodeOfBlock {

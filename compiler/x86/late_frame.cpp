@@ -128,7 +128,8 @@ void choose_place_of_frame(inst_attr *ia) {
 
 void miss_frame(inst_attr *ia, bool is_argument) {
     ia->md.frame_is_missed |= !is_argument;
-    if (ia->pass == 1) count_bytes(ia, 4);
+    constexpr int LONGER_DISPLACEMENT = 4, SPLIT_COMPARE = 3;  // gen_cmp_xmm_i4
+    if (ia->pass == 1) count_bytes(ia, LONGER_DISPLACEMENT + SPLIT_COMPARE);
 }
 
 CodeOfBlock::CodeOfBlock(inst_attr *a, int bb) : ia(a), used_before(a->md.USE_REGS) {

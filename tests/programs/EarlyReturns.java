@@ -38,6 +38,22 @@ public class EarlyReturns {
         return crowded(a, j, i) + p * q + r * s + t;
     }
 
+    // The early paths need a frame after all, a large one, over which they then reach for `d`.
+    static int distant(int a, int b, int c, int d) {
+        if (c > 100) return b;
+        if (d == 5) {
+            int p = a * b, q = a ^ b, r = a - b, s = a | b, t = a & b, u = a + b;
+            return (p ^ q) + (r ^ s) * t + (p - r) * (q - s) - u * p + t * u;
+        }
+        int e = a * 3 ^ b, f = e * 5 ^ b, g = f * 7 ^ b, h = g * 9 ^ b, i = h * 3 ^ b, j = i * 5 ^ b, k = j * 7 ^ b, l = k * 9 ^ b;
+        int m = l * 3 ^ a, n = m * 5 ^ a, o = n * 7 ^ a, p = o * 9 ^ a, q = p * 3 ^ a, r = q * 5 ^ a, s = r * 7 ^ a, t = s * 9 ^ a;
+        int u = t * 3 ^ b, v = u * 5 ^ b, w = v * 7 ^ b, x = w * 9 ^ b, y = x * 3 ^ b, z = y * 5 ^ b, A = z * 7 ^ b, B = A * 9 ^ b;
+        int C = B * 3 ^ a, D = C * 5 ^ a, E = D * 7 ^ a, F = E * 9 ^ a, G = F * 3 ^ a, H = G * 5 ^ a, I = H * 7 ^ a, J = I * 9 ^ a;
+        int rest = distant(a, b, 0, 5);
+        rest += (e ^ f) * (g ^ h) + (i ^ j) * (k ^ l) + (m ^ n) * (o ^ p) + (q ^ r) * (s ^ t);
+        return rest + (u ^ v) * (w ^ x) + (y ^ z) * (A ^ B) + (C ^ D) * (E ^ F) + (G ^ H) * (I ^ J);
+    }
+
     // Both kinds of paths meet in one return.
     static int meeting(EarlyReturns list, int depth) {
         int result = 0;
@@ -94,6 +110,7 @@ public class EarlyReturns {
         System.out.println(many(0x123456789L, 9, 4, 7, -5) + " " + many(1, 0, 2, 1, 77L << 40));
         int[] a = {5, 9, 2, 8, 1, 7, 3};
         System.out.println(crowded(a, 1, 2) + " " + crowded(a, 2, 1) + " " + crowded(a, 0, 3));
+        System.out.println(distant(3, 4, 5, 6) + " " + distant(7, 8, 101, 6));
         EarlyReturns list = null;
         for (int i = 0; i < 9; i++) {
             list = new EarlyReturns(i % 4 + 1, list);

@@ -16,6 +16,10 @@ public class Registers {
 
     private static int even(int n) { return n == 0 ? 0 : odd(n - 1) + 1; }
 
+    private static int odd(int n, int a, int b) { return n == 0 ? a - b : even(n - 1, b, a) ^ n; }
+
+    private static int even(int n, int a, int b) { return n == 0 ? b * 3 : odd(n - 1, a + b, a) + n; }
+
     private static long odd(int n, long a, int b) { return n == 0 ? a - b : even(n - 1, a + b, b * 3) ^ n; }
 
     private static long even(int n, long a, int b) { return n == 0 ? b - a : odd(n - 1, a * 5, b + 1) + n; }
@@ -50,6 +54,22 @@ public class Registers {
 
     private long mix(long a, int b) { return a * own + b; }
 
+    /**
+     * So many locals that `d` lies far from the end of the frame, until it is known that they need no place there. Four
+     * values wait for the call, one for each register that it keeps.
+     */
+    private static int roomy(int a, int b, int c, int d) {
+        int mask = (c | 1) & (d > 3 ? b : 1);
+        int e = even(7, 8, 9) + (a * b ^ c) - mask;
+        if (e > 0) {
+            int f = e ^ c, g = f * e, h = g - f, i = h * g, j = i ^ h, k = j * i, l = k - j, m = l * k, n = m ^ l, o = n * m;
+            int p = o - n, q = p * o, r = q ^ p, s = r * q, t = s - r, u = t * s, v = u ^ t, w = v * u, x = w - v, y = x * w;
+            int z = y ^ x, aa = z * y, bb = aa - z, cc = bb * aa, dd = cc ^ bb;
+            e = dd * cc - a;
+        }
+        return e;
+    }
+
     /** Seven ints, more than there are registers that calls keep, live over each call of a loop. */
     private static int around(int n) {
         int a = 1, b = 2, c = 3, d = 4, e = 5, f = 6;
@@ -70,6 +90,7 @@ public class Registers {
 
     public static void main(String[] args) {
         System.out.println(around(200) + " " + sum);
+        System.out.println(roomy(3, 4, 5, 6) + " " + roomy(70, 80, 90, 1));
         System.out.println(odd(1000) + " " + even(999));
         System.out.println(shifted(new Registers(3), 0x123456789ABCDEFL, -1) + " " + shifted(new Registers(1), -1L << 40, -7));
     }
