@@ -309,8 +309,10 @@ static bool is_taken_next(const inst_attr *ia, const op_desc &local) {
     while (cattr *next = next_fp_operation(ia, &at)) {
         bool is_read = false, dies = false;
         for_each_source(next, [&](const dunit *source) {
-            is_read |= words_of(source).has(local.value);
-            dies |= words_of(source).has(local.value) && Get_lastuse_tag(tag_dunit(source));
+            // A folded load may have made another value of the same local: the double of this float.
+            if (tag_dunit(source) & TAG_FROM_MEMORY || !words_of(source).has(local.value)) return;
+            is_read = true;
+            dies |= Get_lastuse_tag(tag_dunit(source));
         });
         if (!is_read || !needs_one_position(next)) return false;
         if (dies) return true;

@@ -186,7 +186,15 @@ public class Floats {
         return sum;
     }
 
+    /** As many values as registers, and the next one is a float that is compared as a double. */
+    private static double crowded() {
+        double a = one + 1, b = one + 2, c = one + 3, d = one + 4, e = one + 5, f = one + 6;
+        if (f == fone) return 0;
+        return a - b * c + d / e - f;
+    }
+
     public static void main(String[] args) {
+        Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
         special();
         comparisons();
         library();
