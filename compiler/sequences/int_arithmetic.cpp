@@ -115,7 +115,7 @@ static int compute_beside(inst_attr *ia, int subop, const op_desc &dst, const op
 static int load_masked(inst_attr *ia, const op_desc &src, int32_t mask, cattr **slot) {
     memop m;
     memop_from_operand(ia, &m, src, slot);
-    const uint32_t bits = m.size < SZ_DWORD ? (1u << (8 * m.size)) - 1 : 0;
+    const uint32_t bits = m.size < SZ_DWORD ? (1u << (8 * m.size)) - 1 : UINT32_MAX;
     if (!(mask & ~bits)) m.is_signed = false;
     const int reg = memop_to_registers(ia, &m, ANY_REG);
     if (uint32_t(mask) != bits) gen_alu_gr_i4(ia, gen_and, reg, mask);

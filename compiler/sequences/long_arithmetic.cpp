@@ -102,6 +102,11 @@ static void release_pair(inst_attr *ia, SourcePair *pair) {
     release_source(ia, &pair->high);
 }
 
+// An int that takes the place of one of the long's words, or a long that lies a word beside it.
+static bool is_shifted_place(const op_pair &dst, const op_pair &src) {
+    return is_same_op(dst.high, src.low) || is_same_op(dst.low, src.high);
+}
+
 // Both words in registers that the sequence changes. `other`: a second source, which is read later.
 static RegPair change_pair(inst_attr *ia, const op_pair &src, const op_pair &dst, const op_pair &other,
                            cattr **slot, uint32_t regs = ANY_REG) {
@@ -110,7 +115,8 @@ static RegPair change_pair(inst_attr *ia, const op_pair &src, const op_pair &dst
     const auto is_read_later = [&](const op_desc &word) {
         return !is_op_vacant(word) && (is_same_op(word, other.low) || is_same_op(word, other.high));
     };
-    const op_pair &home = is_read_later(dst.low) || is_read_later(dst.high) ? NOWHERE : dst;
+    const bool is_free = !is_read_later(dst.low) && !is_read_later(dst.high) && !is_shifted_place(dst, src);
+    const op_pair &home = is_free ? dst : NOWHERE;
     const int low = in_place ? read_operand(ia, src.low, regs) : copy_operand(ia, src.low, home.low, regs);
     if (is_int(src)) return {low, sign_of(ia, low, regs)};
     return {low, in_place ? read_operand(ia, src.high, regs) : copy_operand(ia, src.high, home.high, regs)};
@@ -189,8 +195,7 @@ static int combine_word(inst_attr *ia, int alu_op, const op_pair &src, bool of_h
 
 static void combine_with_constant(inst_attr *ia, int alu_op, const op_pair &dst, const op_pair &src,
                                   int64_t value) {
-    const bool overlaps = is_same_op(dst.high, src.low) || is_same_op(dst.low, src.high);
-    const op_pair &home = overlaps ? NOWHERE : dst;
+    const op_pair &home = is_shifted_place(dst, src) ? NOWHERE : dst;
     // The low word last: an int is still needed for its sign.
     const int high = combine_word(ia, alu_op, src, true, value >> 32, home.high);
     bind_result(ia, dst, RegPair{combine_word(ia, alu_op, src, false, value, home.low), high});

@@ -64,6 +64,17 @@ public class LongWords {
         return r + (int) (v ^ v >>> 32) + (int) (v / 3) + (int) (v % 8) + (int) (v / 8);
     }
 
+    // The mask of the low word is 0; the int takes the place of the long's high word.
+    static int small = 9;
+    static int masked() { return (int) (LONGS[18] & 1L << 63) + 5; }
+    static int shiftedBy(int n) { return 1 << (LONGS[9] & -1L << 32) + n; }
+    static int counted(byte[] counts) {
+        long v = 0xC0000005L;
+        int n = -(counts[1] >> 2);
+        counts[0] = (byte) ((int) (v >>> n) + small);
+        return 1;
+    }
+
     // Copies of which both words are read, though only one of the result is wanted.
     long seed;
     int next(int bits) {
@@ -161,6 +172,9 @@ public class LongWords {
                 powers(v, (int) v);
                 add(loops(v));
                 shared(v);
+                add(masked()); add(shiftedBy(a));
+                byte[] counts = {0, (byte) (-4 * a - 1)};
+                add(counted(counts)); add(counts[0]);
                 for (int b = 0; b < LONGS.length; b++) {
                     compares(v, LONGS[b], (int) v, (int) LONGS[b]);
                     add(low(v, LONGS[b], a - b));
