@@ -486,9 +486,7 @@ void test_before_rounds(const Recursion &r, bbattribute *entry, int top) {
     remove_record(begin->code[0]);
     begin_rounds(r, begin);
     set_successors(m, begin, {go_on});
-    for_each_number_in_block(a_bb_minfo(m, gate), [&](int32_t &number) {
-        if (number == go_on) number = begin->bb_id;
-    });
+    redirect_edges(a_bb_minfo(m, gate), go_on, begin->bb_id);
     set_successors(m, entry, {gate});
     add_cins_list(m, top, gate, begin->bb_id, 1);
 }

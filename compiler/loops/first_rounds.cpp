@@ -48,12 +48,6 @@ int saved_in_round(const nodepool *np, const dominators &dominators) {
     return saved;
 }
 
-void redirect(bbattribute *bb, int from, int to) {
-    for_each_number_in_block(bb, [=](int32_t &number) {
-        if (number == from) number = to;
-    });
-}
-
 void copy_first_round(methodinformation *minfo, const loopattribute *level) {
     const int n = nbb_lattr(level), entry = ent_lattr(level);
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
@@ -63,8 +57,8 @@ void copy_first_round(methodinformation *minfo, const loopattribute *level) {
         if (numbers[i] == entry) first = i;
     }
     const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
-    for (int i = 0; i < n; ++i) redirect(a_bb_minfo(minfo, copies + i), copies + first, entry);
-    redirect(level->entry_pad, entry, copies + first);
+    for (int i = 0; i < n; ++i) redirect_edges(a_bb_minfo(minfo, copies + i), copies + first, entry);
+    redirect_edges(level->entry_pad, entry, copies + first);
     add_cins_list(minfo, top_lattr(level), copies, copies + n - 1, 1);
 }
 

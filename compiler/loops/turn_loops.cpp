@@ -60,16 +60,10 @@ int find_tests(const Level &level, int32_t *tests) {
     }
 }
 
-void redirect(bbattribute *bb, int from, int to) {
-    for_each_number_in_block(bb, [=](int32_t &number) {
-        if (number == from) number = to;
-    });
-}
-
 // Edges from outside the level into its entry lead to `to` instead.
 void redirect_entry(const Level &level, int to) {
     for (bbattribute *bb : reachable_blocks(level.minfo))
-        if (!level.holds(bb->bb_id)) redirect(bb, level.attribute->ent, to);
+        if (!level.holds(bb->bb_id)) redirect_edges(bb, level.attribute->ent, to);
 }
 
 bool turn_level(const Level &level, int32_t *tests) {
@@ -88,7 +82,7 @@ bool turn_level(const Level &level, int32_t *tests) {
     pad->code = new_operations(minfo, pad->n_code = 1);
     remove_record(pad->code[0]);
     redirect_entry(level, gate ? gate : pad->bb_id);
-    if (gate) redirect(minfo->bb_table[pad->bb_id - 1], body, pad->bb_id);
+    if (gate) redirect_edges(minfo->bb_table[pad->bb_id - 1], body, pad->bb_id);
     set_successors(minfo, pad, {body});
     add_cins_list(minfo, level.attribute->top_index, gate ? gate : pad->bb_id, pad->bb_id, 1);
     return true;

@@ -12,6 +12,7 @@
 #include "memory/pool.h"
 #include "quads/fold.h"
 #include "quads/passes.h"
+#include "quads/writer.h"
 #include "stack/stack.h"
 
 // The branch, if the block holds nothing else and is like any other.
@@ -32,16 +33,14 @@ static cattr *lonely_branch(const bbattribute *bb) {
 
 // What the block leaves in the local, if that is a constant.
 static bool find_constant(const bbattribute *bb, int local, Literal *value) {
-    for (int i = bb->n_code - 1; i >= 0; --i) {
-        const cattr *c = bb->code[i];
-        if (Get_REMOVED(c) || !words_of(dest_cattr(c)).has(local)) continue;
-        if (!does(c, P_COPIES | P_MAKES_CONSTANT) || !Get_UD_SINGLEOPRND(c) || !is_literal(src1_cattr(c)) ||
-            Get_type_dunit(dest_cattr(c)) != QTYPE_INT)
-            return false;
-        *value = {src1_cattr(c)->u, Get_IMM32(c)};
-        return true;
-    }
-    return false;
+    const int i = last_writer(bb, bb->n_code, {local, 1});
+    if (i < 0) return false;
+    const cattr *c = bb->code[i];
+    if (!does(c, P_COPIES | P_MAKES_CONSTANT) || !Get_UD_SINGLEOPRND(c) || !is_literal(src1_cattr(c)) ||
+        Get_type_dunit(dest_cattr(c)) != QTYPE_INT)
+        return false;
+    *value = {src1_cattr(c)->u, Get_IMM32(c)};
+    return true;
 }
 
 int take_known_ways(methodinformation *minfo, dfq_attr *dfq) {

@@ -7,18 +7,14 @@
 #include "ir/text.h"
 #include "memory/pool.h"
 #include "quads/passes.h"
+#include "quads/writer.h"
 #include "stack/stack.h"
 
 namespace {
 
 bool is_length(const bbattribute *bb, const dunit *operand) {
-    if (!is_local_dunit(operand)) return false;
-    for (int i = bb->n_code - 1; i >= 0; --i) {
-        const cattr *c = bb->code[i];
-        if (!Get_REMOVED(c) && words_of(dest_cattr(c)).overlap(words_of(operand)))
-            return Get_OPC(c) == OPC_ARRAYLENGTH || reads_text(c, TEXT_COUNT);
-    }
-    return false;
+    const int i = is_local_dunit(operand) ? last_writer(bb, bb->n_code, words_of(operand)) : -1;
+    return i >= 0 && (Get_OPC(bb->code[i]) == OPC_ARRAYLENGTH || reads_text(bb->code[i], TEXT_COUNT));
 }
 
 // Nobody sees whether the block has been reached, and the local is the same at its end.

@@ -13,6 +13,7 @@
 #include "ir/text.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
+#include "quads/writer.h"
 #include "stack/stack.h"
 
 namespace {
@@ -23,11 +24,7 @@ bool is_rare(const bbattribute *bb) { return bb->attr2 & BBATTR2_RARE_PATH; }
 
 // The operation that gave the operand its value, in the same block; -1: none did.
 int maker_of(const bbattribute *bb, int before, const dunit *operand) {
-    if (!is_local_dunit(operand)) return -1;
-    for (int i = before - 1; i >= 0; --i)
-        if (!Get_REMOVED(bb->code[i]) && words_of(dest_cattr(bb->code[i])).overlap(words_of(operand)))
-            return i;
-    return -1;
+    return is_local_dunit(operand) ? last_writer(bb, before, words_of(operand)) : -1;
 }
 
 // The string whose field the operand holds, -1: none.
