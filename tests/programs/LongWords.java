@@ -68,12 +68,14 @@ public class LongWords {
     static int small = 9;
     static int masked() { return (int) (LONGS[18] & 1L << 63) + 5; }
     static int shiftedBy(int n) { return 1 << (LONGS[9] & -1L << 32) + n; }
-    static int counted(byte[] counts) {
+    static byte[] bytes = new byte[2];
+    static short[] shorts = new short[2];
+    void count() {
         long v = 0xC0000005L;
-        int n = -(counts[1] >> 2);
-        counts[0] = (byte) ((int) (v >>> n) + small);
-        return 1;
+        int n = -(bytes[1] >> 2);
+        shorts[1] = (short) ((int) (v >>> n) + small);
     }
+    static class Idle extends LongWords { void count() { } }  // so that calls stay calls
 
     // Copies of which both words are read, though only one of the result is wanted.
     long seed;
@@ -173,8 +175,9 @@ public class LongWords {
                 add(loops(v));
                 shared(v);
                 add(masked()); add(shiftedBy(a));
-                byte[] counts = {0, (byte) (-4 * a - 1)};
-                add(counted(counts)); add(counts[0]);
+                bytes[1] = (byte) (-4 * a - 1);
+                (a % 9 == 8 ? new Idle() : new LongWords()).count();
+                add(shorts[1]);
                 for (int b = 0; b < LONGS.length; b++) {
                     compares(v, LONGS[b], (int) v, (int) LONGS[b]);
                     add(low(v, LONGS[b], a - b));
