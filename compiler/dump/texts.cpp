@@ -278,6 +278,7 @@ void add_sync_enter(context &x) {
         x.line.add(" Unknown ");
     }
     if (x.quadruple && (c->quadruple.quad_flags2 & QF2_NULLCHECK)) x.line.add(" Need Nullcheck");
+    if (x.quadruple && (c->quadruple.quad_flags2 & QF2_MAY_WAIT)) x.line.add(" May wait");
 }
 
 void add_size_check(context &x) {

@@ -159,7 +159,33 @@ public class Texts {
         return result + " at " + seen;
     }
 
+    // A negative index is told before anybody looks for the array or the string.
+    static int element(int i, int[] a) {
+        return i < 0 || i >= a.length ? -1 : a[i];
+    }
+
+    static int character(int i, String s) {
+        return i < 0 || i >= s.length() ? -1 : s.charAt(i);
+    }
+
+    static void outside() {
+        int[] a = {5, 6, 7};
+        for (int i = -2; i < 5; i++) System.out.print(element(i, a) + " " + character(i, "xyz") + " ");
+        System.out.println(element(Integer.MIN_VALUE, a) + " " + element(-1, null) + " " + character(-1, null));
+        try {
+            element(0, null);
+        } catch (NullPointerException e) {
+            System.out.println("no array");
+        }
+        try {
+            character(0, null);
+        } catch (NullPointerException e) {
+            System.out.println("no string");
+        }
+    }
+
     public static void main(String[] args) {
+        outside();
         Walk[] walks = {
             new Whole(), new Part(), new Backward(), new Unknown(), new Aside(), new Exchanged(), new Nested(),
             new EachWord(), new Ranges(), new Thrown(), new Caught(), new Built(), new Far()};
