@@ -74,6 +74,7 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;
     if (dfq->flags & DFQ_NULLCHECKS)  // there are some
         if (int failure = find_common_values(m, dfq, 1)) return failure;
+    step(m, "last rounds", leave_last_rounds(m, dfq));
     step(m, "quotients", share_quotients(m));
     step(m, "narrow compares", narrow_compares(m, dfq));
     if (dfq->flags & DFQ_DEAD_STORES)

@@ -21,6 +21,7 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 // Bounds checks or branches to a throw, and no calls.
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
+int leave_last_rounds(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
 int narrow_longs(methodinformation *minfo, dfq_attr *dfq);

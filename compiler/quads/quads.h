@@ -13,6 +13,7 @@
 //   already range_tests.cpp      one comparison for both ends of a range common/              what has been
 //   computed and still holds is not computed again elements.h           which stores may change an element
 //   versions/            loops whose indexes are tested once, before they begin
+//   last_rounds.cpp      what only the last round of a loop leaves is computed after it
 //   quotients.cpp        quotient and remainder of the same operands share a division
 //   long_words.cpp       longs of which one word is enough become ints
 //   late_monitors.cpp    inlined monitors that a single thread leaves alone
