@@ -53,6 +53,11 @@ static int find_common_values(methodinformation *m, dfq_attr *dfq, int rounds) {
     return 0;
 }
 
+static bool wants_chains(const methodinformation *m) {
+    return !Is_attr_minfo(m, MATTR_NO_OPTIMIZE) && !is_set(m, A_NDATAFLOW) && is_set(m, B_QUD_DU) &&
+           !is_set(m, B_NQUD_DU);
+}
+
 // Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
 static int optimize(methodinformation *m, dfq_attr *dfq) {
     dfq->flags |= DFQ_FIRST_ROUNDS | DFQ_NULLCHECKS;
@@ -76,10 +81,11 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
         if (int failure = find_common_values(m, dfq, 1)) return failure;
     step(m, "last rounds", leave_last_rounds(m, dfq));
     step(m, "quotients", share_quotients(m));
-    step(m, "narrow compares", narrow_compares(m, dfq));
+    const bool narrows = !wants_chains(m);  // they don't know who reads one word of a long
+    if (narrows) step(m, "narrow compares", narrow_compares(m, dfq));
     if (dfq->flags & DFQ_DEAD_STORES)
         if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 21;
-    step(m, "narrow longs", narrow_longs(m, dfq));
+    if (narrows) step(m, "narrow longs", narrow_longs(m, dfq));
     remove_nops(m);
     step(m, "null exceptions", dataflow_Q_propagate_null_exception(m, dfq));
     return 0;
@@ -96,8 +102,7 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
     if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE))
         if (int failure = optimize(m, dfq)) return failure;
 
-    const bool chains = !Is_attr_minfo(m, MATTR_NO_OPTIMIZE) && !is_set(m, A_NDATAFLOW) &&
-                        is_set(m, B_QUD_DU) && !is_set(m, B_NQUD_DU);
+    const bool chains = wants_chains(m);
     if (chains) {
         build_chains(m);
         step(m, "useless operations", drop_useless(m, dfq));

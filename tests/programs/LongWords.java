@@ -1,3 +1,5 @@
+// run:
+// run: VORL_COMPILEOPT=QUD_DU
 /** Longs of which one word is enough, and their neighbours of which it is not. */
 public class LongWords {
     static final long[] LONGS = {0, 1, -1, 2, 7, 8, -8, 9, 10, 255, 1L << 31, -(1L << 31), (1L << 31) - 1, 1L << 32, 1L << 33,
@@ -67,6 +69,7 @@ public class LongWords {
     // The mask of the low word is 0; the int takes the place of the long's high word.
     static int small = 9;
     static int masked() { return (int) (LONGS[18] & 1L << 63) + 5; }
+    static int shiftedBy(double[] by, int i) { return 1 << (long) by[i]; }
     static int shiftedBy(int n) { return 1 << (LONGS[9] & -1L << 32) + n; }
     static byte[] bytes = new byte[2];
     static short[] shorts = new short[2];
@@ -174,7 +177,7 @@ public class LongWords {
                 powers(v, (int) v);
                 add(loops(v));
                 shared(v);
-                add(masked()); add(shiftedBy(a));
+                add(masked()); add(shiftedBy(a)); add(shiftedBy(new double[] {a, 7}, a & 1));
                 bytes[1] = (byte) (-4 * a - 1);
                 (a % 9 == 8 ? new Idle() : new LongWords()).count();
                 add(shorts[1]);
