@@ -1,11 +1,14 @@
 // Integer operators on constants, as IOP1 and IOP2 compute them.
 #pragma once
 
+#include <type_traits>
+
 #include "ir/opcodes.h"
 
-// False: not computed, because the operation raises an exception or has another meaning.
-inline bool fold_iop2_iconst(int op, int32_t a, int32_t b, int32_t *result) {
-    const auto ua = static_cast<uint32_t>(a), ub = static_cast<uint32_t>(b);
+// What ints and longs compute alike. False: another operator.
+template <typename Int>
+bool fold_plain_op2(int op, Int a, Int b, Int *result) {
+    const std::make_unsigned_t<Int> ua = a, ub = b;
     switch (op) {
         case OP_ADD:
             return *result = ua + ub, true;
@@ -23,18 +26,26 @@ inline bool fold_iop2_iconst(int op, int32_t a, int32_t b, int32_t *result) {
             return *result = a > b ? a : b, true;
         case OP_MIN:
             return *result = a < b ? a : b, true;
+        default:
+            return false;
+    }
+}
+
+// False: not computed, because the operation raises an exception or has another meaning.
+inline bool fold_iop2_iconst(int op, int32_t a, int32_t b, int32_t *result) {
+    switch (op) {
         case OP_DIV:
         case OP_REM:
             if (b == 0 || (a == INT32_MIN && b == -1)) return false;
             return *result = op == OP_DIV ? a / b : a % b, true;
         case OP_SHL:
-            return *result = ua << (b & 31), true;
+            return *result = static_cast<uint32_t>(a) << (b & 31), true;
         case OP_SHR:
             return *result = a >> (b & 31), true;
         case OP_USHR:
-            return *result = ua >> (b & 31), true;
+            return *result = static_cast<uint32_t>(a) >> (b & 31), true;
         default:
-            return false;
+            return fold_plain_op2(op, a, b, result);
     }
 }
 

@@ -412,9 +412,7 @@ void follow_decisions(methodinformation *minfo, dfq_attr *dfq, const uint8_t *de
     if (std::all_of(decided, decided + nbb_minfo(minfo), [](uint8_t way) { return way == 0; })) return;
     for (int i = 0; i < nbb_minfo(minfo); ++i)
         if (decided[i]) keep_edge(minfo, a_bb_minfo(minfo, i), decided[i] - 1);
-    put_blocks_in_order(minfo);
-    dfq->ndfs = 0;
-    dfq->dfs_list = nullptr;
+    order_blocks_anew(minfo, dfq);
 }
 
 int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {

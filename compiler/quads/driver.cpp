@@ -29,9 +29,7 @@ static bool has_joined_blocks(const methodinformation *minfo) {
 static int follow_graph(methodinformation *minfo, dfq_attr *dfq) {
     if (!(dfq->flags & DFQ_CFG_CHANGED)) return 0;
     dfq->flags &= ~DFQ_CFG_CHANGED;
-    dfq->ndfs = 0;
-    dfq->dfs_list = nullptr;
-    put_blocks_in_order(minfo);
+    order_blocks_anew(minfo, dfq);
     return 0;
 }
 
@@ -144,6 +142,12 @@ int Q_optimization_driver(methodinformation *minfo, int *failure) {
     dump_codeattr(minfo, minfo->gen_file);
     debug_hook_pass_end();
     return 0;
+}
+
+void order_blocks_anew(methodinformation *minfo, dfq_attr *dfq) {
+    put_blocks_in_order(minfo);
+    dfq->ndfs = 0;
+    dfq->dfs_list = nullptr;
 }
 
 void get_new_dfs_list(methodinformation *minfo, dfq_attr *dfq, int32_t *n, int32_t **list) {

@@ -64,33 +64,14 @@ bool settles(int op, bool first, int64_t c, int32_t *result) {
            (op == OP_REM && !first && c == 1);
 }
 
-bool fold_longs(int op, int64_t a, int64_t b, int64_t *result) {
-    const uint64_t ua = a, ub = b;
-    switch (op) {
-        case OP_ADD:
-            return *result = ua + ub, true;
-        case OP_SUB:
-            return *result = ua - ub, true;
-        case OP_MUL:
-            return *result = ua * ub, true;
-        case OP_AND:
-            return *result = a & b, true;
-        case OP_OR:
-            return *result = a | b, true;
-        case OP_XOR:
-            return *result = a ^ b, true;
-        default:
-            return false;
-    }
-}
-
 // Ints and longs.
 FoldResult fold_op2(methodinformation *minfo, cattr *c, const Constant &a, const Constant &b) {
     const int op = Get_SUBOP(c);
     int32_t result;
     if (a.kind && b.kind && Get_OPC(c) == OPC_LOP2) {
         int64_t of_longs;
-        return fold_longs(op, a.integer, b.integer, &of_longs) && become_constant(minfo, c, integer(of_longs))
+        return fold_plain_op2(op, a.integer, b.integer, &of_longs) &&
+                       become_constant(minfo, c, integer(of_longs))
                    ? FOLD_DONE
                    : FOLD_NOTHING;
     }

@@ -63,8 +63,7 @@ int take_known_ways(methodinformation *minfo, dfq_attr *dfq) {
         }
     }
     if (!changed) return 0;
-    put_blocks_in_order(minfo);
-    dfq->dfs_list = nullptr;
+    order_blocks_anew(minfo, dfq);
     dfq->flags |= DFQ_DEAD_STORES;
     return 0;
 }

@@ -251,7 +251,6 @@ int leave_last_rounds(methodinformation *minfo, dfq_attr *dfq) {
         if (computes_reals(round.level) && round.find_exit()) changed |= round.move_out();
     }
     if (!changed) return 0;
-    put_blocks_in_order(minfo);
-    dfq->dfs_list = nullptr;
+    order_blocks_anew(minfo, dfq);
     return 0;
 }

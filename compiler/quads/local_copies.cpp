@@ -37,6 +37,23 @@ struct Block {
         return live_in_handlers(minfo).has_any(words_of(local));
     }
 
+    // How an operation reads `value`, and whether it can read `other` in its place.
+    struct Readings {
+        bool any = false, fit = true, last = false;
+    };
+    static Readings readings_of(cattr *c, const dunit *value, const dunit *other) {
+        Readings r;
+        for_each_source(c, [&](const dunit *source) {
+            if (!words_of(source).overlap(words_of(value))) return;
+            r.any = true;
+            r.fit &= is_same_value(value, source) &&
+                     (!is_literal(other) || takes_literal(c, source, other)) &&
+                     !overlap_shifted(words_of(dest_cattr(c)), words_of(other));
+            r.last |= Get_lastuse_tag(tag_dunit(source));
+        });
+        return r;
+    }
+
     // The position of the copy's last reader; the copy's own without one; or -1 when somebody may still read
     // it behind a change of the original or behind the block.
     int last_reader(int copy) const {
@@ -47,17 +64,10 @@ struct Block {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
-            bool fits = true, last = false;
-            for_each_source(c, [&](const dunit *source) {
-                if (!words_of(source).overlap(words_of(value))) return;
-                fits &= is_same_value(value, source) &&
-                        (!is_literal(original) || takes_literal(c, source, original)) &&
-                        !overlap_shifted(words_of(dest_cattr(c)), words_of(original));
-                last |= Get_lastuse_tag(tag_dunit(source));
-                reader = i;
-            });
-            if (!fits) return -1;
-            if (last || is_same_value(value, dest_cattr(c))) return reader;
+            const Readings readings = readings_of(c, value, original);
+            if (!readings.fit) return -1;
+            if (readings.any) reader = i;
+            if (readings.last || is_same_value(value, dest_cattr(c))) return reader;
             const LocalWords written = words_of(dest_cattr(c)), mine = words_of(value);
             if (written.first <= mine.first && mine.first + mine.n <= written.first + written.n)
                 return reader;
@@ -143,15 +153,9 @@ struct Block {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
-            bool fits = true, last = false;
-            for_each_source(c, [&](const dunit *source) {
-                if (!words_of(source).overlap(words_of(value))) return;
-                fits &= is_same_value(value, source) &&
-                        !overlap_shifted(words_of(dest_cattr(c)), words_of(target));
-                last |= Get_lastuse_tag(tag_dunit(source));
-            });
-            if (!fits) return -1;
-            if (last) return i;
+            const Readings readings = readings_of(c, value, target);
+            if (!readings.fit) return -1;
+            if (readings.last) return i;
             const LocalWords written = words_of(dest_cattr(c));
             if (written.overlap(words_of(target)) || written.overlap(words_of(value))) return -1;
         }

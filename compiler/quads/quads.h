@@ -9,9 +9,11 @@
 //   local_objects.cpp    objects that nobody else sees become locals
 //   fresh_receivers.cpp  calls of new objects need no guard
 //   known_ways.cpp       branches that are decided on a way to them are passed by
-//   own_objects.cpp      inlined monitors that nobody else could want; monitors.cpp: those that are held
-//   already range_tests.cpp      one comparison for both ends of a range common/              what has been
-//   computed and still holds is not computed again elements.h           which stores may change an element
+//   own_objects.cpp      inlined monitors that nobody else could want go
+//   monitors.cpp         and those that are held already
+//   range_tests.cpp      one comparison for both ends of a range
+//   common/              what has been computed and still holds is not computed again
+//   elements.h           which stores may change an element
 //   versions/            loops whose indexes are tested once, before they begin
 //   last_rounds.cpp      what only the last round of a loop leaves is computed after it
 //   quotients.cpp        quotient and remainder of the same operands share a division
@@ -144,3 +146,5 @@ int Q_optimization_driver(methodinformation *minfo, int *failure);
 
 // The blocks in the order of the passes: the depth-first list, then each subroutine's.
 void get_new_dfs_list(methodinformation *minfo, dfq_attr *dfq, int32_t *n, int32_t **list);
+// For passes that have changed edges or added blocks.
+void order_blocks_anew(methodinformation *minfo, dfq_attr *dfq);

@@ -61,7 +61,6 @@ int join_range_tests(methodinformation *minfo, dfq_attr *dfq) {
         changed = true;
     }
     if (!changed) return 0;
-    put_blocks_in_order(minfo);
-    dfq->dfs_list = nullptr;
+    order_blocks_anew(minfo, dfq);
     return 0;
 }

@@ -59,20 +59,13 @@ static op_desc locked_object(const inst_attr *ia, const cattr *c) {
     return int_constant(intptr_t(callee->fb.clazz));
 }
 
-static void load(inst_attr *ia, int reg, uint32_t base, int disp) {
-    _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
-}
-static void store(inst_attr *ia, int base, int disp, int reg) {
-    _gen_move_mm_gr(ia, base, 0, 0, disp, reg, SZ_DWORD);
-}
-
 // A pair that may wait is left alone by a single thread. The link says so, which never has this value else.
 static bool may_wait(const cattr *c) { return c->quadruple.quad_flags2 & QF2_MAY_WAIT; }
 constexpr uint32_t NOT_TAKEN = LOCK_COUNT_ONE;
 
 static ForwardJump skip_for_single_thread(inst_attr *ia, int record, int work) {
-    load(ia, work, uintptr_t(vm.plain_locks), 0);
-    store(ia, ESP, record + LINK, work);
+    _gen_load(ia, work, uintptr_t(vm.plain_locks), 0);
+    _gen_store(ia, ESP, record + LINK, work);
     _gen_test_gr_gr(ia, work, work);
     return gen_jcc_forward(ia, JMP_NE);
 }
@@ -87,10 +80,10 @@ static void take_and_link(inst_attr *ia, const cattr *c, int record, int object,
     gen_load_environment(ia, anchor);
     gen_take_monitor(ia, object, anchor, work, has_x87_values(ia));
     _gen_move_gr_fs(ia, anchor, 0);
-    load(ia, work, anchor, REG_HELD_MONITORS);
-    store(ia, ESP, record + LINK, work);
+    _gen_load(ia, work, anchor, REG_HELD_MONITORS);
+    _gen_store(ia, ESP, record + LINK, work);
     _gen_lea_gr_mm(ia, work, ESP, 0, 0, record);
-    store(ia, anchor, REG_HELD_MONITORS, work);
+    _gen_store(ia, anchor, REG_HELD_MONITORS, work);
     gen_land_here(ia, is_null);
 }
 
@@ -101,7 +94,7 @@ static void gen_late_enter(inst_attr *ia, const cattr *c) {
         UnscheduledCode here(ia);
         const int record = record_place(ia, dest_cattr(c));
         const ForwardJump is_taken = skip_if(ia, record, JMP_NE);
-        load(ia, object, ESP, record + LOCKED);
+        _gen_load(ia, object, ESP, record + LOCKED);
         take_and_link(ia, c, record, object, anchor, work);
         gen_land_here(ia, is_taken);
     }
@@ -117,7 +110,7 @@ void gen_sync_enter(inst_attr *ia, cattr **slot) {
     {
         UnscheduledCode here(ia);
         const int record = record_place(ia, dest_cattr(c));
-        store(ia, ESP, record + LOCKED, object);
+        _gen_store(ia, ESP, record + LOCKED, object);
         const ForwardJump waits = may_wait(c) ? skip_for_single_thread(ia, record, work) : ForwardJump{};
         take_and_link(ia, c, record, object, anchor, work);
         gen_land_here(ia, waits);
@@ -136,12 +129,12 @@ void gen_sync_exit(inst_attr *ia, cattr **slot) {
         UnscheduledCode here(ia);
         const int record = record_place(ia, src1_cattr(c));
         const ForwardJump is_not_taken = may_wait(c) ? skip_if(ia, record, JMP_EQ) : ForwardJump{};
-        if (may_be_null(c)) load(ia, object, ESP, record + LOCKED);
+        if (may_be_null(c)) _gen_load(ia, object, ESP, record + LOCKED);
         const ForwardJump is_null = skip_null(ia, c, object);
         _gen_move_gr_fs(ia, anchor, 0);
-        load(ia, object, ESP, record + LINK);
-        store(ia, anchor, REG_HELD_MONITORS, object);
-        load(ia, object, ESP, record + LOCKED);
+        _gen_load(ia, object, ESP, record + LINK);
+        _gen_store(ia, anchor, REG_HELD_MONITORS, object);
+        _gen_load(ia, object, ESP, record + LOCKED);
         gen_leave_monitor(ia, object, anchor, has_x87_values(ia));
         gen_land_here(ia, is_null);
         gen_land_here(ia, is_not_taken);

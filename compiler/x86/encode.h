@@ -64,6 +64,13 @@ int _gen_move_gr_mem(inst_attr *ia, int reg, uint32_t base, int index, int scale
 int _gen_move_gr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp);
 int _gen_move_mm_gr(inst_attr *ia, uint32_t base, int index, int scale, int disp, int reg, int size);
 int _gen_move_mm_i4(inst_attr *ia, uint32_t base, int index, int scale, int disp, int32_t value, int size);
+// A dword at base + disp.
+inline int _gen_load(inst_attr *ia, int reg, uint32_t base, int disp) {
+    return _gen_move_gr_mm(ia, reg, base, 0, 0, disp);
+}
+inline int _gen_store(inst_attr *ia, uint32_t base, int disp, int reg) {
+    return _gen_move_mm_gr(ia, base, 0, 0, disp, reg, SZ_DWORD);
+}
 int _gen_movzx_gr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp, int size);
 int _gen_movsx_gr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp, int size);
 int _gen_movsx_gr_gr(inst_attr *ia, int dst, int src, int size);

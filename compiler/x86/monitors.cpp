@@ -45,16 +45,9 @@ static LockWord lock_of(int object) {
     return object <= EDI ? LockWord{uint32_t(object), LOCK} : LockWord{uint32_t(object) + LOCK, 0};
 }
 
-static void load(inst_attr *ia, int reg, uint32_t base, int disp) {
-    _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
-}
-static void store(inst_attr *ia, uint32_t base, int disp, int reg) {
-    _gen_move_mm_gr(ia, base, 0, 0, disp, reg, SZ_DWORD);
-}
-
 void gen_load_environment(inst_attr *ia, int reg) {
     _gen_move_gr_fs(ia, reg, 0);
-    load(ia, reg, reg, -4);
+    _gen_load(ia, reg, reg, -4);
 }
 
 // ================ In line
@@ -77,11 +70,11 @@ static monitor_site *add_sync_slow_path(inst_attr *ia, MonitorPath path, int obj
 
 void gen_take_monitor(inst_attr *ia, int object, int environment, int word, bool has_x87_values) {
     const LockWord lock = lock_of(object);
-    load(ia, word, lock.base, lock.disp);
+    _gen_load(ia, word, lock.base, lock.disp);
     _gen_cmp_gr_mm(ia, word, uintptr_t(vm.plain_locks), 0);
     monitor_site *site = add_sync_slow_path(ia, TAKE, object, environment, word, JMP_AE, has_x87_values);
     _gen_ARITHMETIC_gr_mm(ia, gen_or, word, environment, offsetof(ExecEnv, lock_id));
-    store(ia, lock.base, lock.disp, word);
+    _gen_store(ia, lock.base, lock.disp, word);
     site->behind = ia->CP;
 }
 
@@ -89,23 +82,23 @@ void gen_take_monitor(inst_attr *ia, int object, int environment, int word, bool
 // written.
 void gen_leave_monitor(inst_attr *ia, int object, int word, bool has_x87_values) {
     const LockWord lock = lock_of(object);
-    load(ia, word, lock.base, lock.disp);
+    _gen_load(ia, word, lock.base, lock.disp);
     _gen_test_gr_i4(ia, word, NOT_SIMPLY_HELD);
     monitor_site *site = add_sync_slow_path(ia, LEAVE, object, NO_REG, NO_REG, JMP_NE, has_x87_values);
     _gen_ARITHMETIC_gr_i4(ia, gen_and, word, LOCK_LOW_BYTE, SZ_DWORD);
-    store(ia, lock.base, lock.disp, word);
+    _gen_store(ia, lock.base, lock.disp, word);
     site->behind = ia->CP;
 }
 
 // The lock word less owner: what is left is the count, when the lock is this thread's.
 void gen_check_and_leave_monitor(inst_attr *ia, int object, int environment, bool has_x87_values) {
     const LockWord lock = lock_of(object);
-    load(ia, environment, environment, offsetof(ExecEnv, lock_id));
+    _gen_load(ia, environment, environment, offsetof(ExecEnv, lock_id));
     _gen_ARITHMETIC_gr_mm(ia, gen_xor, environment, lock.base, lock.disp);
     _gen_cmp_gr_i4(ia, environment, LOCK_LOW_BYTE);
     monitor_site *site =
         add_sync_slow_path(ia, CHECK_AND_LEAVE, object, environment, NO_REG, JMP_AB, has_x87_values);
-    store(ia, lock.base, lock.disp, environment);
+    _gen_store(ia, lock.base, lock.disp, environment);
     site->behind = ia->CP;
 }
 
@@ -151,7 +144,7 @@ static void take_from_others(inst_attr *ia, const monitor_site *site) {
 }
 
 static void take_slowly(inst_attr *ia, const monitor_site *site) {
-    load(ia, site->environment, site->environment, offsetof(ExecEnv, lock_id));
+    _gen_load(ia, site->environment, site->environment, offsetof(ExecEnv, lock_id));
     _gen_ARITHMETIC_gr_gr(ia, gen_xor, site->word, site->environment, SZ_DWORD);
     _gen_cmp_gr_i4(ia, site->word, LOCK_COUNT_MASK);  // below: the own lock, with room in its count
     const ForwardJump is_not_own = gen_jcc_forward(ia, JMP_AE);
@@ -223,23 +216,23 @@ void monitorEnter(inst_attr *ia) {
     const int record = free[0], work = free[1], object = is_static(ia->mb) ? class_to_lock(ia) : int{EAX};
 
     if (has_try(ia))
-        load(ia, record, ESP, in_frame(ia, FRAME_EE));
+        _gen_load(ia, record, ESP, in_frame(ia, FRAME_EE));
     else
         gen_load_environment(ia, record);
     gen_take_monitor(ia, object, record, work, false);
 
     if (has_try(ia))
-        load(ia, record, ESP, in_frame(ia, FRAME_REGISTRATION));
+        _gen_load(ia, record, ESP, in_frame(ia, FRAME_REGISTRATION));
     else
         _gen_move_gr_fs(ia, record, 0);
-    load(ia, work, record, REG_HELD_MONITORS);
-    store(ia, ESP, node(ia, LINK), work);
+    _gen_load(ia, work, record, REG_HELD_MONITORS);
+    _gen_store(ia, ESP, node(ia, LINK), work);
     if (is_static(ia->mb))
         _gen_move_mm_i4(ia, ESP, 0, 0, node(ia, LOCKED), object, SZ_DWORD);
     else
-        store(ia, ESP, node(ia, LOCKED), object);
+        _gen_store(ia, ESP, node(ia, LOCKED), object);
     _gen_lea_gr_mm(ia, work, ESP, 0, 0, node(ia, LINK));
-    store(ia, record, REG_HELD_MONITORS, work);
+    _gen_store(ia, record, REG_HELD_MONITORS, work);
 }
 
 // A record of the method's own is unlinked already. The result stays in its registers.
@@ -247,8 +240,8 @@ void monitorExit(inst_attr *ia, char returned) {
     print_codefile_ia(ia, "Gen monitorExit for SYNCHRONIZED method\n");
     const int work = returned == 'J' ? EBP : EDX;
     _gen_move_gr_fs(ia, ECX, 0);
-    load(ia, work, ESP, node(ia, LINK));
-    store(ia, ECX, REG_HELD_MONITORS, work);
-    if (!is_static(ia->mb)) load(ia, ECX, ESP, node(ia, LOCKED));
+    _gen_load(ia, work, ESP, node(ia, LINK));
+    _gen_store(ia, ECX, REG_HELD_MONITORS, work);
+    if (!is_static(ia->mb)) _gen_load(ia, ECX, ESP, node(ia, LOCKED));
     gen_leave_monitor(ia, is_static(ia->mb) ? class_to_lock(ia) : int{ECX}, work, returned == 'D');
 }

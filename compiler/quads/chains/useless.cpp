@@ -200,8 +200,7 @@ int drop_useless(methodinformation *minfo, dfq_attr *dfq) {
                 remove_with_chains(minfo, reference_to(bb, i));
             }
     if (drop_counting_loops(minfo)) {
-        put_blocks_in_order(minfo);
-        dfq->dfs_list = nullptr;
+        order_blocks_anew(minfo, dfq);
         minfo->method_attrib |= MATTR_CHAINS_STALE;
     }
     return 0;

@@ -149,8 +149,7 @@ int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq) {
         edges_went |= checks.rewrite(bb);
     }
     if (!edges_went) return 0;
-    put_blocks_in_order(minfo);
-    dfq->dfs_list = nullptr;
+    order_blocks_anew(minfo, dfq);
     return 0;
 }
 

@@ -33,13 +33,6 @@ const bbattribute *last_block(const Round &round) {
     return last;
 }
 
-// The branch throws, and goes from the loop: the tests before the loop have proved that it never does.
-bool is_dropped(const Round &round, const ExitTest &test) {
-    return std::any_of(round.checks, round.checks + round.n_checks, [&](const SizeCheck &check) {
-        return check.is_proved && check.operation == branch_of(test.bb);
-    });
-}
-
 // Few operations, few of which might leave it.
 bool is_small(const Round &round) {
     int n = 0;
@@ -100,14 +93,15 @@ bool may_go_in_groups(const loopattribute *level) {
     return level->n_bb <= MOST_BLOCKS && n <= 2 * MOST_OPERATIONS;
 }
 
+// A last branch that throws serves no group: as a check it may go from the loop.
 RoundGroup find_group(const Round &round) {
     const bbattribute *last = last_block(round);
     const ExitTest *test = std::find_if(round.tests, round.tests + round.n_tests,
                                         [last](const ExitTest &t) { return t.bb == last && !t.throws; });
     RoundGroup group{test};
     if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
-        is_dropped(round, *test) || !is_fixed_limit(round, test->limit) || !is_small(round) ||
-        !find_step(round, group) || has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
+        !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
+        has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
         return {};
     return group;
 }

@@ -201,8 +201,7 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         changed = true;
     }
     if (!changed) return 0;
-    put_blocks_in_order(minfo);
-    dfq->dfs_list = nullptr;
+    order_blocks_anew(minfo, dfq);
     dfq->flags |= DFQ_NULLCHECKS | DFQ_DEAD_STORES;  // the tests know more, lengths are not needed any more
     return 0;
 }
