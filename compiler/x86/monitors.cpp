@@ -42,7 +42,7 @@ struct LockWord {
     int32_t disp;
 };
 static LockWord lock_of(int object) {
-    return object <= EDI ? LockWord{uint32_t(object), LOCK} : LockWord{uint32_t(object) + LOCK, 0};
+    return uint32_t(object) <= EDI ? LockWord{uint32_t(object), LOCK} : LockWord{uint32_t(object) + LOCK, 0};
 }
 
 void gen_load_environment(inst_attr *ia, int reg) {
@@ -115,7 +115,7 @@ static void count_entries(inst_attr *ia, int op, const monitor_site *site) {
 }
 
 static void call_machine(inst_attr *ia, const monitor_site *site) {
-    if (site->object <= EDI)
+    if (uint32_t(site->object) <= EDI)
         _gen_push_gr(ia, site->object);
     else
         _gen_push_i4(ia, site->object);
