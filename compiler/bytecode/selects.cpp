@@ -55,6 +55,7 @@ struct Diamond {
     cattr *before_branch(int i) const { return top->code[top->n_code - 1 - i]; }
     bool orders() const { return kind >= JMP_LT && kind <= JMP_GE; }
     bool on_less() const { return kind == JMP_LT || kind == JMP_LE; }
+    bool compares_with_zero() const { return Get_OPC(branch) == OPC_ICMP1; }
 
     // The block loses its last operations, `n` of them, and makes the value instead.
     void make(int n, std::initializer_list<cattr *> value) const {
@@ -65,7 +66,8 @@ struct Diamond {
 
 // x < 0 ? -x : x
 bool make_abs(const Diamond &d) {
-    if (d.taken.negated == d.other.negated || !is_same_value(d.taken.value, d.other.value) || !d.orders())
+    if (d.taken.negated == d.other.negated || !is_same_value(d.taken.value, d.other.value) || !d.orders() ||
+        !d.compares_with_zero())
         return false;
     cattr *x = d.taken.value;
     const int n = d.top->n_code;
@@ -92,7 +94,7 @@ bool make_extreme(const Diamond &d) {
     const int n = d.top->n_code;
     if (!d.orders() || n < 3) return false;
     const bool longs = Get_OPC(d.before_branch(1)) == OPC_LCMP2;
-    if (longs ? n < 4 : Get_OPC(d.branch) != OPC_ICMP2) return false;
+    if (d.compares_with_zero() != longs || n < 3 + longs) return false;
     const cattr *a = d.before_branch(longs ? 3 : 2), *b = d.before_branch(longs ? 2 : 1);
     const auto fits = longs ? is_long_value : is_int_value;
     if (!fits(a) || !fits(b)) return false;
@@ -108,7 +110,7 @@ bool make_extreme(const Diamond &d) {
 
 // x == 0 ? 1 : 0, or x != 0 ? 0 : 1
 bool make_not(const Diamond &d) {
-    if (Get_OPC(d.branch) != OPC_ICMP1 || (d.kind != JMP_EQ && d.kind != JMP_NE)) return false;
+    if (!d.compares_with_zero() || (d.kind != JMP_EQ && d.kind != JMP_NE)) return false;
     const int on_zero = d.kind == JMP_EQ;
     if (!is_constant(d.taken.value, on_zero) || !is_constant(d.other.value, !on_zero)) return false;
     d.make(1, {new_operation(d.minfo, OPC_IOP1, OP_NOT)});

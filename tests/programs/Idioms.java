@@ -38,6 +38,8 @@ public class Idioms {
         add(a >= 0 ? a : -a);
         add(a <= 0 ? a : -a);
         add(a < 0 ? -b : b);
+        add(a < b ? -b : b);
+        add(b >= a ? a : -a);
         add(a == 0 ? 1 : 0);
         add(a != 0 ? 0 : 1);
         add(a == b ? a : 17);
