@@ -182,7 +182,9 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 6;
+    static final int WAITS = 8;
+    static final Object[] box = new Object[2];
+    static final int[] cells = new int[1];
     static int ended;
 
     void await(int how) {
@@ -209,6 +211,15 @@ public class CommonValues {
                 Object[] flags = {ready};
                 for (int i = 0; ready == null || i < 0; i ^= 1) n += flags[0] != null ? 1 : 2;
                 break;
+            case 5:
+                while (n < 3)
+                    if (box[1] != null) n++;
+                break;
+            case 6:
+                int[] own = new int[4], from = cells;
+                while (n < 3)
+                    if (from[0] != 0) own[n++] = 1;
+                break;
             default:
                 CommonValues p = this;
                 while (p.ready == null) p = p.next == null ? this : this;
@@ -230,7 +241,8 @@ public class CommonValues {
             threads[i].start();
         }
         Thread.sleep(300);
-        done = all.ready = lock;
+        done = all.ready = box[1] = lock;
+        cells[0] = 1;
         for (int i = 0; i < WAITS; i++) threads[i].join();
         System.out.println("ended " + ended);
     }

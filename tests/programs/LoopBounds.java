@@ -195,6 +195,16 @@ public class LoopBounds {
         return s;
     }
 
+    // Nothing but the branch that throws bounds the index, and it may compare with a negative number.
+    static int refused(int[] a, int i, int n) {
+        int done = 0;
+        do {
+            if (i >= n) throw new IllegalArgumentException("" + i);
+            a[i++] = 1;
+        } while (++done < 50);
+        return i;
+    }
+
     public static void main(String[] args) {
         Case flagged = new Case() {
             int run(int[] a, int from, int n) { return flagged(a, from, n, false); }
@@ -238,6 +248,9 @@ public class LoopBounds {
         Case caught = new Case() {
             int run(int[] a, int from, int n) { return caught(a, from, n); }
         };
+        Case refused = new Case() {
+            int run(int[] a, int from, int n) { return refused(a, from, n); }
+        };
         Case rows = new Case() {
             int run(int[] a, int from, int n) {
                 return rows(new int[][] {a, filled(n), a, filled(n + 1), filled(n + 1), null}, from, n);
@@ -259,6 +272,7 @@ public class LoopBounds {
             around("divides", divides, from, 8);
             around("changes", changes, from, 6);
             around("caught", caught, from, 8);
+            around("refused", refused, from, 8);
             around("down", down, 8, from);
         }
         around("stopped", stopped, 0, 9);
@@ -279,6 +293,7 @@ public class LoopBounds {
             show("down", down, 9, from, n);
             show("inner do", innerDo, 9, from, n);
             show("limits", limits, 9, from, n);
+            show("refused", refused, 9, from, n);
         }
         for (int from = LARGEST - 9; from > 0; from++) show("largest", largest, 10, from, LARGEST);
     }

@@ -87,6 +87,69 @@ public class RoundGroups {
         return i;
     }
 
+    // One comparison tests both ends: what is negative leaves the loop, too.
+    static int inside(int i, int[] a) {
+        int s = a[0];
+        do s += i++; while (i >= 0 && i < a.length);
+        return s;
+    }
+
+    private int start;
+
+    // Only the compiler's later passes know where it starts: beyond its end.
+    static int once() {
+        RoundGroups o = new RoundGroups();
+        o.start = 500;
+        int s = 0, i = o.start;
+        do {
+            s += i;
+            i++;
+        } while (i < 100);
+        return s;
+    }
+
+    static int byElement(int[] a, int n) {
+        a[2] = 50;
+        int s = 0, i = 0, rounds = 0;
+        do {
+            s += i;
+            if (++rounds > 1000) break;
+            i += a[2];
+        } while (i < n);
+        return s;
+    }
+
+    static int same(int a) {
+        if (a == -77) System.out.println(a);
+        return a;
+    }
+
+    // Leaves numbers on the stack, where a method finds them that reads a local too early.
+    static int litter(int a) {
+        int b = same(a), c = same(a), d = same(a), e = same(a), f = same(a), g = same(a), h = same(a), i = same(a);
+        same(1);
+        return b + c + d + e + f + g + h + i;
+    }
+
+    static int afterLitter(int[] a, int n) {
+        litter(5000);
+        return byElement(a, n);
+    }
+
+    // `k` and `m` are only counted: that may be done once, before the loop.
+    static int counted(int[] a, int from, int to, int by) {
+        int k = 0, m = 0;
+        for (int i = from; i < to; i++) { a[0]++; k += 3; }
+        for (int i = from; i <= to; i += 3) { a[0]++; m -= by; }
+        for (int i = to; i > from; i -= 2) { a[0]++; k += by; }
+        for (int i = to; i >= from; i--) { a[0]++; m += 7; }
+        int i = -5;
+        do { a[i + 5]++; k -= 9; } while (++i < to);
+        i = to;
+        do { a[0]++; m += by; i -= 4; } while (i >= from);
+        return k * 31 + m;
+    }
+
     public static void main(String[] args) {
         int[] ends = {SMALLEST, SMALLEST + 1, SMALLEST + 20, -9, -1, 0, 1, 2, 3, 4, 5, 13, 18, LARGEST - 20, LARGEST - 3,
             LARGEST - 1, LARGEST};
@@ -131,6 +194,12 @@ public class RoundGroups {
             } catch (ArrayIndexOutOfBoundsException e) {
                 System.out.println(ends[i] + " " + e.getMessage());
             }
+        }
+        int[] few = new int[30];
+        System.out.println(once());
+        for (int i = -9; i < 12; i++) {
+            System.out.println(i + " " + afterLitter(few, i * 37) + " " + inside(i, few) + " " + counted(few, i / 2, i, i * i)
+                + " " + counted(few, 3, i, -i));
         }
     }
 }

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <span>
 
+#include "memory/pool.h"
 #include "quads/common/common.h"
 
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
@@ -56,16 +57,41 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
     return origin;
 }
 
-// Some operation of the level gives the local a value made from its own.
-bool steps_in(std::span<bbattribute *const> level, int local) {
+enum Mark : uint8_t { INSIDE = 1, STEPS = 2, SEEN = 4 };  // of blocks
+
+// Marks those that give the local a value made from its own. False: none does.
+bool mark_steps(std::span<bbattribute *const> level, int local, uint8_t *marks) {
+    bool found = false;
     for (const bbattribute *bb : level)
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
             if (Get_REMOVED(c) || words_of(dest_cattr(c)).n == 0 || data_dunit(dest_cattr(c)) != local)
                 continue;
             const Origin origin = origin_of(bb, i + 1, dest_cattr(c));
-            if (origin.local == local && origin.moved) return true;
+            if (origin.local != local || !origin.moved) continue;
+            marks[bb->bb_id] |= STEPS;
+            found = true;
         }
+    return found;
+}
+
+// Some way round passes no step: `while (i < n) if (a[0] != 0) i++;` waits, too.
+bool has_idle_round(const methodinformation *minfo, int header, int n_level, uint8_t *marks) {
+    if (marks[header] & STEPS) return false;
+    auto *work = wmem_new<int32_t>(minfo->wsid_local, n_level);
+    int n = 0;
+    work[n++] = header;
+    marks[header] |= SEEN;
+    while (n > 0) {
+        const bbattribute *bb = a_bb_minfo(minfo, work[--n]);
+        for (int i = 0; i < bb->n_fwd_entry; ++i) {
+            const int to = bb->fwd_entry[i];
+            if (to == header) return true;
+            if (marks[to] != INSIDE) continue;
+            marks[to] |= SEEN;
+            work[n++] = to;
+        }
+    }
     return false;
 }
 
@@ -80,20 +106,19 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         std::find_if(loop->inner, end, [&](const loopattribute *l) { return l->ent == header->bb_id; });
     if (found == end) return false;
     const std::span level((*found)->bb_table, (*found)->n_bb);
-    const auto is_outside = [&](int id) {
-        return std::none_of(level.begin(), level.end(),
-                            [id](const bbattribute *bb) { return bb->bb_id == id; });
-    };
+    auto *marks = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
+    for (const bbattribute *bb : level) marks[bb->bb_id] = INSIDE;
+    bool changes = false;
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
-        if (!branch || !Is_branch_cattr(branch)) continue;
-        if (std::none_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, is_outside)) continue;
-        bool changes = false;
+        if (!branch || !Is_branch_cattr(branch) ||
+            std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
+                        [marks](int to) { return marks[to] & INSIDE; }))
+            continue;
         for_each_source(branch, [&](const dunit *source) {
             const int local = origin_of(bb, bb->n_code, source).local;
-            changes |= local >= 0 && steps_in(level, local);
+            changes |= local >= 0 && mark_steps(level, local, marks);
         });
-        if (changes) return true;
     }
-    return false;
+    return changes && !has_idle_round(minfo, header->bb_id, level.size(), marks);
 }

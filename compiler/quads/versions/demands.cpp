@@ -32,7 +32,7 @@ int decide(const Demand &d) {
         if (is_constant) return room > 0 ? 1 : -1;
         return room > LARGEST ? 1 : room <= INT32_MIN ? -1 : 0;
     }
-    if (is_constant && d.offset < 0) return 1;
+    if (is_constant && d.offset < 0 && d.length.kind == RoundValue::LENGTH) return 1;
     return d.offset > LARGEST ? -1 : 0;
 }
 
@@ -158,7 +158,9 @@ bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) 
     if (index.kind != RoundValue::SUM && index.kind != RoundValue::MIXED) return false;
     if (!round.is_invariant(length) || !is_exact(length)) return false;
     const Demands before = demands;
+    // A branch may compare with a negative number, whose distance from an index might wrap.
     const auto try_to = [&](bool possible) {
+        possible = possible && not_negative(demands, base_of(round, length), length.low);
         if (!possible) demands = before;
         return possible;
     };

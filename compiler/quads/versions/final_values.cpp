@@ -11,8 +11,9 @@
 static bool counts_rounds(const Round &round) {
     const ExitTest &test = round.tests[0];
     const RoundValue next{RoundValue::SUM, test.compared.local, 1, 1};
-    if (round.n_tests != 1 || test.kind != JMP_LT || test.compared.local < 0 || !(test.compared == next) ||
-        !(round.end[test.compared.local] == next) || !is_fixed_limit(round, test.limit))
+    if (round.n_tests != 1 || test.kind != JMP_LT || test.is_unsigned || test.compared.local < 0 ||
+        !(test.compared == next) || !(round.end[test.compared.local] == next) ||
+        !is_fixed_limit(round, test.limit))
         return false;
     for (const bbattribute *bb : std::span(round.level->bb_table, round.level->n_bb))
         for (int i = 0; i < bb->n_fwd_entry; ++i)

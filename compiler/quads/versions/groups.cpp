@@ -49,8 +49,9 @@ bool is_small(const Round &round) {
 
 bool has_few_rounds(const Round &round, const RoundGroup &group) {
     const RoundValue &start = round.start[group.counter], &limit = group.test->limit;
+    const int64_t way = int64_t{limit.low} - start.low;
     return start.is_constant() && limit.is_constant() && group.step_local == NO_LOCAL &&
-           std::abs(int64_t{limit.low} - start.low) < LEAST_ROUNDS * std::abs(int64_t{group.step});
+           (group.step > 0 ? way : -way) < LEAST_ROUNDS * std::abs(int64_t{group.step});
 }
 
 // A limit that is found anew in an outer loop is often small, and the gate is passed each time.
@@ -82,7 +83,8 @@ bool find_step(const Round &round, RoundGroup &group) {
     const bool second = round.changed[next.terms[1] - 1];
     group.counter = next.terms[second] - 1;
     group.step_local = next.terms[!second] - 1;
-    return grows(*group.test) && !round.changed[group.step_local] && round.end[group.counter] == next;
+    return grows(*group.test) && group.step_local < round.first_steady && !round.changed[group.step_local] &&
+           round.end[group.counter] == next;
 }
 
 }  // namespace
@@ -100,8 +102,8 @@ RoundGroup find_group(const Round &round) {
                                         [last](const ExitTest &t) { return t.bb == last && !t.throws; });
     RoundGroup group{test};
     if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
-        !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
-        has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
+        test->is_unsigned || !is_fixed_limit(round, test->limit) || !is_small(round) ||
+        !find_step(round, group) || has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
         return {};
     return group;
 }

@@ -226,8 +226,10 @@ void note_exit_test(Round &round, const bbattribute *bb, const RoundValue *value
     const RoundValue b =
         Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(values, branch, src2_cattr(branch));
     const bool throws = throwing_side(round.minfo, bb) >= 0;
-    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind, throws};
-    if (!round.is_invariant(b)) round.tests[round.n_tests++] = {bb, b, a, mirrored(kind), throws};
+    const bool is_unsigned = Get_COMPARE(branch) == JMP_B || Get_COMPARE(branch) == JMP_AE;
+    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind, throws, is_unsigned};
+    if (!round.is_invariant(b))
+        round.tests[round.n_tests++] = {bb, b, a, mirrored(kind), throws, is_unsigned};
 }
 
 // What passes `value >= 0` is an index of anything that is long enough.
