@@ -103,9 +103,14 @@ struct Sweep {
         return every_list(
             [this](const int32_t *blocks, int n) { repeat([&] { return backward(blocks, n); }); });
     }
+    // A subroutine leads to blocks of the method's list where a handler within it leads there, too.
     int iterate_forward() const {
-        return every_list(
-            [this](const int32_t *blocks, int n) { repeat([&] { return forward(blocks, n); }); });
+        every_list([this](const int32_t *blocks, int n) { repeat([&] { return forward(blocks, n); }); });
+        for (bool changed = minfo->n_jsr_entry > 0; changed;) {
+            changed = false;
+            every_list([&](const int32_t *blocks, int n) { changed |= forward(blocks, n); });
+        }
+        return 0;
     }
 };
 

@@ -154,6 +154,24 @@ public class Finally {
         return a + (b + (a - (b + (a * (b + (a - b))))));
     }
 
+    private int value;
+    private static Finally first = new Finally(), second = new Finally();
+
+    /** The way from the handler in the finally block meets the one without exception. */
+    private static void choose(int n) {
+        Finally to = first, other = second;
+        try {
+            n++;
+        } finally {
+            try {
+                to.value = 1;
+            } catch (RuntimeException e) {
+                to = other;
+            }
+            to.value = other.value > 1 ? 2 : n * n + n * n;
+        }
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("return", leave(0), 1);
         expect("return", "a0 b c d f");
@@ -182,6 +200,10 @@ public class Finally {
         Check.equal("return from finally", guarded(399, 3), 134);
         Check.equal("division in finally", guarded(7, 0), 51 + (51 - 51 * 51));
         Check.equal("through finally", guarded(4, 2), 4 + (2 + (4 - (2 + 4 * (2 + (4 - 2))))));
+
+        choose(4);
+        Check.equal("chosen behind a catch", first.value, 50);
+        Check.equal("not chosen", second.value, 0);
 
         Check.equal("return from synchronized", locked(0), 1);
         free("return");
