@@ -282,6 +282,15 @@ public class KnownValues {
         }
         return to instanceof int[] ? ((int[]) to)[3] : 100 + ((byte[]) to)[3];
     }
+    static int copyUnlessMade(int[] a, int n) {
+        int[] made = null;
+        for (int i = 0; i < n; i++) {
+            if (made != null) return -1;
+            System.arraycopy(a, 0, a, 1, 2);
+            made = null;
+        }
+        return a[2];
+    }
     static int copyOneAfterTheOther(int n) {
         int s = 0;
         {
@@ -369,6 +378,7 @@ public class KnownValues {
             return copyGiven("byte array".getBytes(), new byte[10], i % 2 == 0, i);
         } }, 0, 9);
         print("copied when caught", new Case() { public int run(int i) { return copyInHandler(i); } }, 2, 6);
+        print("copied unless made", new Case() { public int run(int i) { return copyUnlessMade(upTo(5), i); } }, 0, 3);
         print("copied in turn", new Case() { public int run(int i) { return copyOneAfterTheOther(i); } }, -1, 10);
         print("stopped", new Case() { public int run(int i) { return untilStopped(i == 0 ? null : new KnownValues(i)); } }, 0, 4);
         print("list", new Case() { public int run(int i) { return list(i); } }, 0, 6);

@@ -27,8 +27,8 @@ void copy_facts(const methodinformation *minfo, known_facts &to, const known_fac
 const value_class *common_class(const value_class *a, const value_class *b) {
     const auto is_null = [](const value_class *c) { return c->array.length == 0; };
     if (a == b || !a || !b) return a == b ? a : nullptr;
-    if (is_null(a)) return b;
-    return is_null(b) || *a == *b ? a : nullptr;
+    if (is_null(b) || *a == *b) return a;  // the one that is known already, so that loops come to an end
+    return is_null(a) ? b : nullptr;
 }
 
 known_value common_value(const known_value &a, const known_value &b) {
