@@ -54,11 +54,6 @@ void note_jsr(scanner &s, int pc, int32_t target, int length) {
     jsr.return_point = pc + length;
 }
 
-bool is_cond_branch_pair(const methodblock *mb, int pc) {
-    jit_assert(Is_condbranch_bytecode(mb->code[pc]));
-    return pc + 3 < mb->code_length && Is_condbranch_bytecode(mb->code[pc + 3]);
-}
-
 // Notes what the instruction at pc means for blocks and tables.
 void scan_instruction(scanner &s, int pc, int length) {
     const uint8_t *at = s.mb->code + pc;
@@ -97,7 +92,6 @@ void scan_instruction(scanner &s, int pc, int length) {
     if (Is_condbranch_bytecode(opcode)) {
         branch_to(s, pc, read_s2(at + 1));
         start_block(s, pc + length);
-        s.scan->cond_branch_pair |= is_cond_branch_pair(s.mb, pc);
     } else if (opcode >= opc_ireturn && opcode <= opc_return) {
         start_block(s, pc + length);
     } else if (is_invoke_bytecode(opcode) && opcode != opc_invokesuper_quick) {

@@ -21,7 +21,6 @@ struct code_scan {
     uint32_t *bv_cattr;      // an instruction starts at this offset
     uint32_t *bv_reached;    // a block that starts here can be reached
     int32_t n_fwd_jmp;       // forward branches and switch entries at most
-    bool cond_branch_pair;   // a conditional branch follows another at once: no loops are looked for
     int32_t entry;           // offset at which the method is entered: 0, or the target of a transfer point
     bool needs_entry_block;  // something jumps to the entry, or it is not the first instruction
     single_jsr_t single_jsr;

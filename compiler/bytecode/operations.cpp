@@ -281,7 +281,7 @@ void aim_jump(traversal &t, int pc, int32_t offset) {
     if (!integer_compare) target_bb->attr |= BBATTR_PREFER_TARGET;
     const bool transfer_point = Is_transfer_point_minfo(t.minfo) && t.minfo->tpentry.code == t.code + pc;
     if (transfer_point) note_transfer_point(t, pc, target_bb);
-    if (!t.scan.cond_branch_pair) add_backward_branch(&t.regions, pc, target, transfer_point);
+    add_backward_branch(&t.regions, pc, target, transfer_point);
 }
 
 void translate_jsr(traversal &t, int pc, int32_t offset) {

@@ -75,6 +75,12 @@
     invokestatic Corners/exchangedArray(I)I
     bipush -5
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "two branches in a row before a loop"
+    bipush 9
+    bipush 12
+    invokestatic Corners/branchPair(II)I
+    sipush 186
+    invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
     return
 .end method
@@ -382,6 +388,53 @@ Handler:
     bipush -5
     ireturn
     .catch java/lang/ArrayIndexOutOfBoundsException from Start to End using Handler
+.end method
+
+; What one round leaves for the next: n &= 15; t = 1; do { s += t; ...; t = 3 * n; ... } while (--n > 0);
+.method static branchPair(II)I
+    .limit stack 2
+    .limit locals 4
+    iload_0
+    bipush 15
+    iand
+    istore_0
+    iconst_1
+    istore_2
+    iconst_0
+    istore_3
+    iload_0
+    iload_1
+    ifeq Drop
+    ifne Loop
+    goto Loop
+Drop:
+    pop
+Loop:
+    iload_3
+    iload_2
+    iadd
+    istore_3
+    iload_0
+    iconst_1
+    iand
+    ifeq Even
+    iinc 3 5
+Even:
+    iload_0
+    iconst_3
+    imul
+    istore_2
+    iload_0
+    iconst_2
+    iand
+    ifeq Next
+    iinc 3 7
+Next:
+    iinc 0 -1
+    iload_0
+    ifgt Loop
+    iload_3
+    ireturn
 .end method
 
 .method static same([I)[I
