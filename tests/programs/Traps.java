@@ -189,6 +189,15 @@ public class Traps {
         return n;
     }
 
+    static int comparedWithItself(Node x) {
+        boolean unused = x.next == x.next;
+        return 1;
+    }
+    static int dividedByNothing(Node x) {
+        int zero = 0;
+        return x.v % zero;
+    }
+
     // Arrays as Objects
     static void copy(Object from, Object to, int n) { System.arraycopy(from, 0, to, 0, n); }
     static int byPath(boolean p) {
@@ -370,6 +379,12 @@ public class Traps {
         outcome("deadArray", new Part() {
             public int run() { return deadArray(-1); }
         }, "java.lang.NegativeArraySizeException", 0);
+        outcome("comparedWithItself", new Part() {
+            public int run() { return comparedWithItself(null); }
+        }, "java.lang.NullPointerException", 0);
+        outcome("dividedByNothing", new Part() {
+            public int run() { return dividedByNothing(null); }
+        }, "java.lang.NullPointerException", 0);
         Check.equal("byPath, ints", byPath(true), 3);
         Check.equal("byPath, bytes", byPath(false), 7);
         Check.equal("literal", literal(), -21474);

@@ -7,6 +7,7 @@
 
 #include "memory/pool.h"
 #include "quads/common/common.h"
+#include "quads/operand_rules.h"
 #include "trace/trace.h"
 
 namespace {
@@ -63,15 +64,15 @@ struct Rewrite {
         return -1;
     }
 
-    // The reference has been followed before, so it is not null.
+    // The reference has been followed before, so it is not null. A check before another access is that one's:
+    // it must outlive it.
     void drop_null_check(int before, const dunit *reference) const {
         for (int i = before - 1; i >= std::max(0, before - NEAR); --i) {
             if (is_gone(i)) continue;
-            const cattr *c = bb->code[i];
+            cattr *c = bb->code[i];
             if (words_of(dest_cattr(c)).overlap(words_of(reference))) return;
-            if (Get_OPC(c) != OPC_NULLCHECK || !words_of(src1_cattr(c)).overlap(words_of(reference)))
-                continue;
-            actions[i] = ACTION_DROP;
+            if (!does(c, P_DEREFERENCES) || !words_of(reference_of(c)).overlap(words_of(reference))) continue;
+            if (Get_OPC(c) == OPC_NULLCHECK) actions[i] = ACTION_DROP;
             return;
         }
     }
