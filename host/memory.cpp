@@ -42,6 +42,13 @@ uint32_t share = PIECE;     // so much comes next
 Object *oom_object;
 thread_local bool making_error;
 
+// What an ended thread has left of its piece. It stands at the start of that memory.
+struct Rest {
+    Rest *next;
+    uint32_t size;
+};
+Rest *rests;  // guarded by heap_lock
+
 bool map_more(uint32_t size) {
     size = (size + HEAP_STEP - 1) & -HEAP_STEP;
     if (size > unmapped) return false;
@@ -72,6 +79,21 @@ char *from_heap(uint32_t size) {
     return memory;
 }
 
+// A thread's next piece: what another has left, or a new one.
+Memory next_piece() {
+    {
+        std::lock_guard guard(heap_lock);
+        if (Rest *rest = rests) {
+            rests = rest->next;
+            char *start = reinterpret_cast<char *>(rest), *end = start + rest->size;
+            *rest = {};
+            return {start, end};
+        }
+    }
+    char *piece = from_heap(PIECE);
+    return {piece, piece ? piece + PIECE : nullptr};
+}
+
 // Of an object with so many bytes behind its header.
 int64_t room_for(int64_t size) { return (OBJECT_HEADER + size + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT; }
 
@@ -81,10 +103,10 @@ char *allocate(int64_t size, ExecEnv *ee) {
     const uint32_t bytes = room;
     if (bytes > ee->cache_room) {
         if (bytes >= LARGE_OBJECT) return from_heap(bytes);
-        char *piece = from_heap(PIECE);
-        if (!piece) return from_heap(bytes);
-        ee->cache_next = piece;
-        ee->cache_room = PIECE;
+        const Memory piece = next_piece();
+        if (!piece.next) return from_heap(bytes);
+        ee->cache_next = piece.next;
+        ee->cache_room = piece.room();
     }
     char *p = ee->cache_next;
     ee->cache_next += bytes;
@@ -123,6 +145,15 @@ bool start_heap() {
     last_reserve = {heap.next, heap.next + LAST_RESERVE};
     heap.next = present = last_reserve.end;
     return true;
+}
+
+void leave_heap(ExecEnv *ee) {
+    if (ee->cache_room < LARGE_OBJECT) return;  // too little for another thread
+    std::lock_guard guard(heap_lock);
+    auto *rest = reinterpret_cast<Rest *>(ee->cache_next);
+    *rest = {rests, ee->cache_room};
+    rests = rest;
+    ee->cache_room = 0;
 }
 
 Object *new_object(ClassClass *cb, ExecEnv *ee) {

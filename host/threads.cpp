@@ -88,6 +88,7 @@ void remove_thread(JavaThread *thread) {
 }
 
 void end_thread(JavaThread *thread) {
+    leave_heap(&thread->ee);
     remove_thread(thread);
     std::lock_guard lock(threads_mutex);
     ended.push_back(thread);

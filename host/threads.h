@@ -77,6 +77,7 @@ std::string trace_line(Object *trace, int i);
 
 // ---- Memory. Cleared. When there is none: 0 and OutOfMemoryError.
 bool start_heap();
+void leave_heap(ExecEnv *ee);  // when the thread ends: others take what it has not used
 Object *new_object(ClassClass *cb, ExecEnv *ee);
 Object *new_array(int type, int count, ExecEnv *ee);  // of a primitive type; count >= 0
 // At least so long, with the same elements: the array itself, when nothing was made since, or a copy. For
