@@ -77,12 +77,13 @@ constexpr int USER = 3;  // in the number that is loaded
     std::_Exit(1);
 }
 
-// The number to load for the segment; 0 from a kernel without local tables.
+// The number to load for the segment; 0 without local tables: some kernels have none, some containers refuse
+// them.
 int make_local_segment(int number, const void *base) {
     constexpr int WRITE = 1, LOCAL_TABLE = 4;
     user_desc segment = segment_at(number, base);
     if (syscall(SYS_modify_ldt, WRITE, &segment, sizeof segment) == 0) return number * 8 + LOCAL_TABLE + USER;
-    if (errno != ENOSYS) fail_segment();
+    if (errno != ENOSYS && errno != EPERM) fail_segment();
     return 0;
 }
 
