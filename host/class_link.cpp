@@ -63,6 +63,7 @@ void lay_out_fields(ClassClass *cb) {
         if (fb->access & ACC_STATIC) {
             n_wide += is_wide(fb->signature);
         } else {
+            if (is_wide(fb->signature) && fb->access & ACC_VOLATILE) size = (size + 7) & -8;  // goes at once
             fb->u.offset = size;
             size += is_wide(fb->signature) ? 8 : 4;
         }

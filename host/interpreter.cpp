@@ -5,6 +5,7 @@
 
 #include <alloca.h>
 
+#include <atomic>
 #include <cmath>
 #include <limits>
 
@@ -38,6 +39,19 @@ Int to_integer(Float x) {
 template <typename Number>
 int32_t compare(Number a, Number b, int32_t if_nan) {
     return a < b ? -1 : a == b ? 0 : a > b ? 1 : if_nan;
+}
+
+// ---- Fields. A volatile long or double goes at once, and others see a volatile store before the thread
+// reads on.
+
+int64_t load_at_once(const void *field) {
+    return __atomic_load_n(static_cast<const int64_t *>(field), __ATOMIC_RELAXED);
+}
+void store_at_once(void *field, int64_t value) {
+    __atomic_store_n(static_cast<int64_t *>(field), value, __ATOMIC_RELAXED);
+}
+void end_store(const fieldblock *fb) {
+    if (fb->access & ACC_VOLATILE) std::atomic_thread_fence(std::memory_order_seq_cst);
 }
 
 // ---- Arrays
@@ -653,7 +667,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 fieldblock *fb = field_operand(cb, read_u2(pc + 1), true, false, ee);
                 if (!fb) goto thrown;
                 if (is_wide(fb->signature)) {
-                    put_long(sp, *static_cast<int64_t *>(fb->u.static_address));
+                    put_long(sp, load_at_once(fb->u.static_address));
                     sp += 2;
                 } else {
                     *sp++ = fb->u.static_value;
@@ -666,10 +680,11 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 if (!fb) goto thrown;
                 if (is_wide(fb->signature)) {
                     sp -= 2;
-                    *static_cast<int64_t *>(fb->u.static_address) = get_long(sp);
+                    store_at_once(fb->u.static_address, get_long(sp));
                 } else {
                     fb->u.static_value = *--sp;
                 }
+                end_store(fb);
                 NEXT(3)
             }
             case op_getfield: {
@@ -679,7 +694,7 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 Object *o = get_ref(sp - 1);
                 if (!o) FAIL("NullPointerException", nullptr)
                 if (is_wide(fb->signature)) {
-                    put_long(sp - 1, field_at<int64_t>(o, fb->u.offset));
+                    put_long(sp - 1, load_at_once(&field_at<int64_t>(o, fb->u.offset)));
                     ++sp;
                 } else {
                     sp[-1] = field_at<int32_t>(o, fb->u.offset);
@@ -694,10 +709,11 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
                 Object *o = get_ref(sp);
                 if (!o) FAIL("NullPointerException", nullptr)
                 if (is_wide(fb->signature)) {
-                    field_at<int64_t>(o, fb->u.offset) = get_long(sp + 1);
+                    store_at_once(&field_at<int64_t>(o, fb->u.offset), get_long(sp + 1));
                 } else {
                     field_at<int32_t>(o, fb->u.offset) = sp[1];
                 }
+                end_store(fb);
                 NEXT(3)
             }
 

@@ -90,6 +90,8 @@ bool may_pass(const Block &block, cattr *load, cattr *c) {
 // The source of `user` that may take the value of `load` from memory, since nobody else wants it; or null.
 dunit *reader_of(const Block &block, cattr *load, cattr *user) {
     if (!is_local_dunit(dest_cattr(load)) || !can_fold_load(load, user)) return nullptr;
+    if (IS_2WORD(Get_type_dunit(dest_cattr(load))) && memory_changed(load) == MEMORY_ALL)
+        return nullptr;  // a volatile one: at once
     const bool is_copy = memory_changed(user) && is_fp_type(Get_type_dunit(dest_cattr(load)));
     if (is_copy && (memory_changed(user) | memory_changed(load)) == MEMORY_ALL)
         return nullptr;  // volatile, or late

@@ -4,6 +4,8 @@
 
 #include <initializer_list>
 
+#include "ir/effects.h"
+#include "ir/processor.h"
 #include "trace/trace.h"
 #include "sequences/fp_operands.h"
 #include "sequences/late_binding.h"
@@ -110,28 +112,6 @@ static void load_long(inst_attr *ia, const op_pair &dst, const memop &m) {
     if (high != NO_REG) bind_result(ia, dst.high, high);
 }
 
-void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot) {
-    if (slot && gen_load_fp_into_frame(ia, dst.low, m, slot)) {
-        release_address(ia, m);
-    } else if (is_op_fp_kind(dst.low)) {
-        const int top = _alloc_fp_reg(ia);
-        gen_fld_memop(ia, m);
-        release_address(ia, m);
-        gen_set_fp_result(ia, dst.low, top, true);
-    } else {
-        // The destination may take a register of the address: the last load reads it first.
-        release_address(ia, m);
-        if (m.size == SZ_QWORD) {
-            load_long(ia, dst, m);
-        } else {
-            const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
-            gen_move_gr_memop(ia, reg, m);
-            bind_result(ia, dst.low, reg);
-        }
-    }
-    end_address(ia, m, dst);
-}
-
 static uint32_t store_class(const inst_attr *ia, const memop &m) {
     const bool in_try = Is_intry_bbattr(ia->BB_tbl[ia->current_bb]);
     return m.mem_class | Mem_Write_OP | (in_try ? uint32_t{MEM_WRITE_IN_TRY} : 0);
@@ -178,6 +158,74 @@ static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {
     store_register(ia, m, 1, reg);
 }
 
+static void store_long(inst_attr *ia, const op_pair &value, const memop &m) {
+    store_word(ia, m, 0, value.low);
+    if (is_op_vacant(value.high))
+        store_sign(ia, m, value.low);
+    else
+        store_word(ia, m, 1, value.high);
+}
+
+// ---- Volatile fields: both words of a long go at once, through the x87 unit, which holds all of its bits,
+// and other processors see a store before the thread reads on.
+
+static bool is_volatile(cattr **slot) { return slot && memory_changed(*slot) == MEMORY_ALL; }
+
+static void load_long_at_once(inst_attr *ia, const op_pair &dst, const memop &m) {
+    const int disp = reserve_fp_spill(ia, SZ_QWORD), top = _alloc_fp_reg(ia);
+    gen_fild_memop(ia, m);
+    release_address(ia, m);
+    gen_fistp_qword(ia, top, ESP, disp, STACK_STORE);
+    _free_fp_reg(ia, top);
+    memop copy = heap_memop(STACK_LOAD, SZ_QWORD);
+    copy.breg = ESP;
+    copy.offset = disp;
+    load_long(ia, dst, copy);
+}
+
+static void store_long_at_once(inst_attr *ia, const op_pair &value, const memop &m) {
+    memop copy = heap_memop(STACK_LOAD, SZ_QWORD);
+    copy.breg = ESP;
+    copy.offset = reserve_fp_spill(ia, SZ_QWORD);
+    store_long(ia, value, copy);
+    const int top = _alloc_fp_reg(ia);
+    gen_fild_memop(ia, copy);
+    gen_fistp_qword(ia, top, m.breg, m.offset, store_class(ia, m));
+    _free_fp_reg(ia, top);
+}
+
+void gen_fence(inst_attr *ia) {
+    if (number_of_processors <= 1) return;
+    UnscheduledCode here(ia);
+    _gen_lock_prefix(ia);
+    _gen_ARITHMETIC_mm_i4(ia, gen_or, ESP, 0, 0);
+}
+
+void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot) {
+    if (is_volatile(slot) && m.size == SZ_QWORD && !is_op_fp_kind(dst.low) && !is_op_vacant(dst.low) &&
+        !is_op_vacant(dst.high)) {
+        load_long_at_once(ia, dst, m);
+    } else if (slot && gen_load_fp_into_frame(ia, dst.low, m, slot)) {
+        release_address(ia, m);
+    } else if (is_op_fp_kind(dst.low)) {
+        const int top = _alloc_fp_reg(ia);
+        gen_fld_memop(ia, m);
+        release_address(ia, m);
+        gen_set_fp_result(ia, dst.low, top, true);
+    } else {
+        // The destination may take a register of the address: the last load reads it first.
+        release_address(ia, m);
+        if (m.size == SZ_QWORD) {
+            load_long(ia, dst, m);
+        } else {
+            const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
+            gen_move_gr_memop(ia, reg, m);
+            bind_result(ia, dst.low, reg);
+        }
+    }
+    end_address(ia, m, dst);
+}
+
 // Stores what is computed from the old value, by the operation that is folded into this one.
 // False, and no code, for any other.
 static bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m, cattr **slot) {
@@ -202,6 +250,7 @@ static bool gen_change_value(inst_attr *ia, const op_desc &value, const memop &m
         release(ia, reg);
     }
     release_address(ia, m);
+    if (is_volatile(slot)) gen_fence(ia);
     end_address(ia, m, {VACANT_OP, VACANT_OP});
     invalidate_lastuse_oprnd(ia, op);
     return true;
@@ -216,13 +265,13 @@ void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr 
         store(ia, top, m.breg, m.ireg, m.scale, m.offset, true, store_class(ia, m));
         _free_fp_reg(ia, top);
     } else if (!is_copied) {
-        store_word(ia, m, 0, value.low);
-        if (m.size == SZ_QWORD && !is_op_vacant(value.high))
-            store_word(ia, m, 1, value.high);
-        else if (m.size == SZ_QWORD)
-            store_sign(ia, m, value.low);
+        if (m.size != SZ_QWORD)
+            store_word(ia, m, 0, value.low);
+        else
+            is_volatile(slot) ? store_long_at_once(ia, value, m) : store_long(ia, value, m);
     }
     release_address(ia, m);
+    if (is_volatile(slot)) gen_fence(ia);
     end_address(ia, m, {VACANT_OP, VACANT_OP});
     invalidate_lastuse_oprnd(ia, value);
 }

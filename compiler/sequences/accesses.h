@@ -31,6 +31,8 @@ const fieldblock *field_of(const cattr *c);  // of a resolved access
 // `slot`: the place of the operation, which may do more than to load or store: see what its neighbours want.
 void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot = nullptr);
 void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr **slot = nullptr);
+// What follows a store to a volatile field: other processors see it before the thread reads on.
+void gen_fence(inst_attr *ia);
 // Word `i` of a value, the lower one first.
 void gen_store_register(inst_attr *ia, const memop &m, int i, int reg);
 void gen_store_constant(inst_attr *ia, const memop &m, int i, int32_t value);

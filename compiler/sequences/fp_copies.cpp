@@ -106,6 +106,7 @@ bool gen_copy_fp_argument(inst_attr *ia, const op_desc &dst, const op_desc &valu
 
 bool gen_load_fp_into_frame(inst_attr *ia, const op_desc &dst, const memop &m, cattr **slot) {
     if (!is_op_fp_kind(dst) || !is_op_local(dst) || !is_only_copied(ia, slot)) return false;
+    if (memory_changed(*slot) == MEMORY_ALL) return false;  // a volatile one: at once
     const int position = query_cached_fp_oprnd(ia, dst);
     if (0 <= position && position < ia->N_FP_CACHE_REG) return false;
     const int reg = new_register(ia);

@@ -131,6 +131,7 @@ static void gen_late_store(inst_attr *ia, const op_pair &value, late_access acce
         const int top = get_loaded_fp_oprnd(ia, value.low);
         access.x87_state = encode_hw_fp_stack(ia);
         gen_site(ia, access);
+        gen_fence(ia);
         _free_fp_reg(ia, top);
         return invalidate_lastuse_oprnd(ia, value.low);
     }
@@ -138,6 +139,7 @@ static void gen_late_store(inst_attr *ia, const op_pair &value, late_access acce
     if (access.opcode == OPC_LPUTFIELD || access.opcode == OPC_LPUTSTATIC)
         access.words[access.n_words++] = take_value(ia, value.high);
     gen_site(ia, access);
+    gen_fence(ia);  // nobody knows yet whether the field is volatile
     for (int i = 0; i < access.n_words; ++i)
         if (!access.words[i].is_constant) release(ia, access.words[i].value);
     invalidate_lastuse_oprnd(ia, value);

@@ -21,8 +21,8 @@ constexpr int MOST_FRAMES = 3;  // places that build one
 
 // Neither the runtime nor anything that may wait for the machine is called from here.
 bool does_without_frame(cattr *c) {
-    bool is_light =
-        !Is_call_cattr(c) && !Is_UnResolve(c) && !Is_athrow_cattr(c) && !is_fp_type(GET_TYPE_DEST(c));
+    bool is_light = memory_changed(c) != MEMORY_ALL && !Is_call_cattr(c) && !Is_UnResolve(c) &&
+                    !Is_athrow_cattr(c) && !is_fp_type(GET_TYPE_DEST(c));
     for_each_source(c, [&](const dunit *source) { is_light &= !is_fp_type(Get_type_dunit(source)); });
     return is_light;
 }
