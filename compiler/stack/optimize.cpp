@@ -29,6 +29,7 @@ static int run_steps(methodinformation *m) {
     if (m->n_loops > 0 && !step(m, "order of blocks", order_blocks(m))) return 17;
     if (!step(m, "tail recursion", convert_tail_recursion(m))) return 15;
     if (!step(m, "inlining", inline_calls(m))) return 6;
+    check_break_at(m->mb, GENCODE_OPTDRV_2 | GENCODE_OPTDRV_3);
     if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
     if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
     while (has_loops(A_NDUPLPCNTR) && unroll_short_loops(m))  // a loop around them may be one now
