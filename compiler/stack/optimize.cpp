@@ -36,7 +36,7 @@ static int run_steps(methodinformation *m) {
         if (!step(m, "short loops", join_blocks(m))) return 9;
     if (!is_set(m, A_NNOTRED) && !step(m, "not chains", reduce_not_chains(m))) return 12;
     if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
-    if (!step(m, "known values", use_known_values(m))) return 14;
+    if (!is_set(m, A_NDATAFLOW) && !step(m, "known values", use_known_values(m))) return 14;
     const bool common = is_set(m, B_LOOPCOMMONING) && has_loops(A_NLOOPCOMMONING);
     if (common && !step(m, "loop commoning", common_loops(m))) return 12;
     if (has_loops(A_NLOOPCOMMONING) && !step(m, "first rounds", split_first_rounds(m))) return 12;

@@ -328,12 +328,13 @@ bool is_cheap(const exprtable_entry &e) {
 
 bool is_field(const exprtable_entry &e) { return e.member; }
 
-// Which of a method's fields may stay in a local while a loop runs: all but with DISABLE_PRIVATIZE, or those
-// that PRIVATIZE_MASK has, in hexadecimal, the first one in its highest bit. So a fault is narrowed down.
-uint32_t kept_fields() {
+// Which of a method's fields may stay in a local while a loop runs: all but with NDFPRIVATIZE or
+// DISABLE_PRIVATIZE, or those that PRIVATIZE_MASK has, in hexadecimal, the first one in its highest bit. So a
+// fault is narrowed down.
+uint32_t kept_fields(const methodinformation *minfo) {
     static const char *const off = std::getenv("DISABLE_PRIVATIZE"), *const text =
                                                                          std::getenv("PRIVATIZE_MASK");
-    if (off && std::atoi(off)) return 0;
+    if (is_set(minfo, B_NDFPRIVATIZE) || (off && std::atoi(off))) return 0;
     if (!text) return UINT32_MAX;
     const uint32_t mask = std::strtoul(text, nullptr, 16);
     std::fprintf(stderr, "PRIVATIZE_MASK=%08x\n", mask);
@@ -386,7 +387,7 @@ void note_uses(Commoning &g, const exprtable_entry &e, ExprSet set) {
 
 void choose_exprs(Commoning &g) {
     int16_t *best = wmem_new<int16_t>(g.minfo->wsid_local, g.n_entries + 1);
-    const uint32_t fields = kept_fields();
+    const uint32_t fields = kept_fields(g.minfo);
     int n = 0, n_fields = 0;
     for (int i = 0; i < g.n_entries; ++i) {
         const exprtable_entry &e = g.exprtable[i];
