@@ -267,10 +267,11 @@ int write_guard(methodinformation *minfo, cattr **code, methodblock *mb, int loc
     std::copy_n(new_operations(minfo, 2), 2, code);
     int n = 0;
     if (option_word_b & B_NCHA) {  // without the class hierarchy the receiver's method is compared each time
-        constexpr int BY_METHOD = 1;
+        constexpr int BY_METHOD = 1, BY_CLASS = 2;
+        const int way = option_word_b & (B_NUSE_MBCHECK | B_USE_2_STAGE_MBCHECK) ? BY_CLASS : BY_METHOD;
         code[n]->attr = OPC_ALOAD;
         code[n++]->index = local;
-        code[n]->attr = OPC_ACMP1 | BY_METHOD << 16;
+        code[n]->attr = OPC_ACMP1 | way << 16;
         code[n]->index = JMP_NE;
     } else {
         code[n]->attr = OPC_CHA_PATCH;

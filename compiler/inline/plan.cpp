@@ -101,12 +101,29 @@ bool is_around(const inline_call *call, const methodblock *mb) {
     return n > 0 && (n_others > 0 || n > MOST_OWN_BODIES);
 }
 
+bool pastes_bodies(const methodinformation *minfo, const methodblock *callee) {
+    if (callee->compile_status & MBSTATUS_USELESS &&
+        (is_set(minfo, B_NEMPTYINLINING) || is_set(minfo, B_NINLINE_EMPTY)))
+        return false;
+    return !is_set(minfo, A_NDINSINLINING) && !is_set(minfo, B_NINLINE_DINS);
+}
+
+// Other trivial methods are written in place of their calls, see quads/trivial_calls.cpp.
+bool is_trivial_but_for_lock(const methodinformation *minfo, const mlist *site) {
+    const TrivialType type = Get_Triv_Method_Type_mb(callee_mb(site));
+    return site->attr & CALL_SYNCHRONIZED && !(site->attr & CALL_VIRTUAL) && type != TRIVIAL_NOT &&
+           type < TRIVIAL_DELEGATES && !is_set(minfo, B_NTRIVINLINING);
+}
+
 // Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in pays.
 methodinformation *read_callee(Planner &p, const inline_call *call) {
     methodblock *mb = callee_mb(call->site);
     const bool is_self = call->site->attr & CALL_SELF;
     if (is_around(call, mb) || (is_self && is_set(p.minfo, A_NRECINLINING))) return nullptr;
-    const bool must_be_direct = call->place == OUTSIDE_LOOPS && !is_self;
+    const bool only_pasted = is_set(p.minfo, A_NNORMINLINING);
+    if (only_pasted && call->site->attr & CALL_VIRTUAL) return nullptr;
+    const bool must_be_direct = only_pasted || (call->place == OUTSIDE_LOOPS && !is_self &&
+                                                !is_trivial_but_for_lock(p.minfo, call->site));
     if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY) return nullptr;
     if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
         return nullptr;
@@ -117,8 +134,8 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
         analyze_parameters(callee);
         insert_calls(p, callee, call->in->depth + 1);
         weigh(callee);
-        const bool pastes = !is_set(p.minfo, A_NDINSINLINING) && !is_set(p.minfo, B_NINLINE_DINS);
-        if (pastes && check_direct_inlinable(callee)) callee->method_attrib |= MATTR_DIRECT_INLINABLE;
+        if (pastes_bodies(p.minfo, mb) && check_direct_inlinable(callee))
+            callee->method_attrib |= MATTR_DIRECT_INLINABLE;
     }
     return callee && must_be_direct && !Is_direct_inlinable_minfo(callee) ? nullptr : callee;
 }
@@ -177,12 +194,80 @@ void choose(Planner &p, inline_call *calls) {
     }
 }
 
+bool is_pasted(const inline_call *call) {
+    return Is_direct_inlinable_minfo(call->callee) && !(call->site->attr & CALL_VIRTUAL);
+}
+
+// ---- What dumps show of it
+
+InliningKind kind_of(const inline_call *call) {
+    if (!call->is_chosen) return NOT_INLINED;
+    if (is_pasted(call)) return INLINE_DIRECTLY;
+    if (call->site->attr & CALL_SELF) return INLINE_SELF;
+    return call->place == OUTSIDE_LOOPS ? INLINE_OUT_OF_LOOPS : INLINE_IN_LOOP;
+}
+
+void print_title(const methodinformation *m, const char *title) {
+    const fieldblock &fb = m->mb->fb;
+    print_file_minfo(m, m->il_file, "\n---------- %s (%s %s {%s}) ----------\n", title, fb.name, fb.signature,
+                     fb.clazz->name);
+}
+
+// By the blocks that grow.
+void print_pasted(const methodinformation *m, mlist *sites) {
+    dins *first = nullptr;
+    for (mlist *site = sites, *next; site; site = next) {
+        next = site->next;
+        dins **plan = &first;
+        while (*plan && (*plan)->bb != site->bb) plan = &(*plan)->next;
+        if (!*plan) {
+            *plan = wmem_new<dins>(m->wsid_local);
+            (*plan)->bb = site->bb;
+        }
+        (*plan)->n_code += site->minfo->n_args + site->minfo->n_code;
+        site->next = (*plan)->sites;
+        (*plan)->sites = site;
+    }
+    dump_inline_plan(first, m->il_file);
+}
+
+void print_plan(const methodinformation *m, const inline_call *calls) {
+    static constexpr struct {
+        InliningKind kind;
+        const char *title;
+    } lists[] = {{NOT_INLINED, "normal_invocation"},
+                 {INLINE_DIRECTLY, "direct_insertion"},
+                 {INLINE_IN_LOOP, "normal_inlining_within_loop"},
+                 {INLINE_OUT_OF_LOOPS, "normal_inlining_outof_loop"},
+                 {INLINE_SELF, "recursive_inlining"}};
+    if (!m->il_file) return;
+    print_title(m, "List of Method Inlining");
+    for (const auto &list : lists) {
+        mlist *first = nullptr, **end = &first;
+        for (const inline_call *call = calls; call; call = call->next) {
+            if (kind_of(call) != list.kind) continue;
+            mlist *site = *end = wmem_new<mlist>(m->wsid_local);
+            *site = *call->site;
+            site->next = nullptr;
+            end = &site->next;
+            set_inlining_kind(site, list.kind);
+            if (!call->callee) continue;
+            site->attr = (site->attr & ~CALL_TARGET) | CALL_TO_ANALYSED;
+            site->minfo = call->callee;
+        }
+        if (!first) continue;
+        print_file_minfo(m, m->il_file, "\n    MMMMM %s\n", list.title);
+        list.kind == INLINE_DIRECTLY ? print_pasted(m, first) : dump_mlist(first, m->il_file);
+    }
+}
+
 // ---- Lists of calls
 
-int place_of(const bbattribute *bb) {
+int place_of(const methodinformation *minfo, const bbattribute *bb) {
     if (bb->pass_word[0] || bb->attr2 & BBATTR2_RARE_PATH ||
         Is_attr_bbattr(bb, BBATTR_WITHIN_EXCEPTION_HANDLE_CODE | BBATTR_WITHIN_TRY_RANGE))
         return NOT_HERE;
+    if (is_set(minfo, Is_inloop_bbattr(bb) ? A_NINLININGILOOP : A_NINLININGOLOOP)) return NOT_HERE;
     if (!Is_inloop_bbattr(bb)) return OUTSIDE_LOOPS;
     return Is_attr_bbattr(bb, BBATTR_WITHIN_INNERMOST_LOOP) ? IN_INNERMOST_LOOP : IN_LOOP;
 }
@@ -203,8 +288,8 @@ inline_call *calls_of_method(const Planner &p) {
     mark_throw_paths(m);
     inline_call *first = nullptr, **end = &first;
     for (mlist *site = m->callee_list; site; site = site->next)
-        if (Is_inlinable_mlist(site) && !Is_unreach_bbattr(site->bb) && place_of(site->bb) != NOT_HERE)
-            end = add_call(p, end, site, own, place_of(site->bb));
+        if (Is_inlinable_mlist(site) && !Is_unreach_bbattr(site->bb) && place_of(m, site->bb) != NOT_HERE)
+            end = add_call(p, end, site, own, place_of(m, site->bb));
     return first;
 }
 
@@ -229,15 +314,18 @@ int inline_calls(methodinformation *minfo) {
     Planner p{minfo, vm.current_ee(), minfo->n_code, 0, 0, 0};
     p.largest = std::max(minfo->n_code + FREE_GROWTH, std::min(GROWTH * minfo->n_code, LARGEST_METHOD));
     p.most_read = std::max(600, 4 * minfo->mb->code_length);
+    print_title(minfo, "All method invocation list");
+    dump_mlist(minfo->callee_list, minfo->il_file);
     bool changed = false;
     for (inline_call *calls = calls_of_method(p); calls;) {
         for (inline_call *call = calls; call; call = call->next) call->callee = read_callee(p, call);
         choose(p, calls);
+        print_plan(minfo, calls);
         inline_call *next = nullptr, **end = &next;
         for (const inline_call *call = calls; call; call = call->next) {
             if (!call->is_chosen) continue;
             int first_block;
-            if (Is_direct_inlinable_minfo(call->callee) && !(call->site->attr & CALL_VIRTUAL)) {
+            if (is_pasted(call)) {
                 insert_body(minfo, call);
                 continue;
             }

@@ -92,6 +92,18 @@ class Loud3 { static { System.out.println("Loud3 begins"); } static int one() { 
 class Loud4 { static int x = 3; static { System.out.println("Loud4 begins"); } }
 class Quiet { static int get() { return Loud4.x; } }
 
+/** The same with monitors. */
+class Locked {
+    int i;
+    static int si = 3;
+
+    final synchronized int get() { return i; }
+    final synchronized void set(int x) { i = x; }
+    final synchronized void nothing() { }
+    static synchronized int getStatic() { return si; }
+    static synchronized void nothingStatic() { }
+}
+
 public class Trivial {
     static int steps;
 
@@ -184,7 +196,31 @@ public class Trivial {
         if (step == 4) System.out.println(Quiet.get());
     }
 
-    public static void main(String[] args) {
+    static int locked(Locked l, int x) {
+        steps++;
+        l.nothing();
+        steps++;
+        Locked.nothingStatic();
+        l.set(x + Locked.getStatic());
+        return l.get();
+    }
+
+    /** Another thread finds the monitors free. */
+    static void locked() throws InterruptedException {
+        final Locked l = new Locked();
+        System.out.println(locked(l, 4));
+        Thread other = new Thread() { public void run() { System.out.println(locked(l, 5)); } };
+        other.start();
+        other.join();
+        steps = 0;
+        try {
+            locked(null, 1);
+        } catch (NullPointerException e) {
+            System.out.println("null at step " + steps);
+        }
+    }
+
+    public static void main(String[] args) throws InterruptedException {
         Accessors a = new Accessors();
         System.out.println(sum(a, 1000));
         System.out.println(conversions(a));
@@ -201,5 +237,6 @@ public class Trivial {
         Lowest lowest = new Lowest();
         System.out.println(lowest.up() + " " + lowest.get());
         for (int i = 0; i < 5; i++) initialise(i);
+        locked();
     }
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "dump/dump.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
@@ -144,4 +145,5 @@ void build_chains(methodinformation *minfo) {
     if (!solve(r)) return;
     link(r);
     minfo->method_attrib &= ~MATTR_CHAINS_STALE;
+    dump_codeattr_ud_du(minfo, minfo->debug_file);
 }
