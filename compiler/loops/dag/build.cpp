@@ -501,6 +501,7 @@ bool build(Builder &b) {
     std::copy_n(np->entry_table, np->n_slots, first.ini_table);
     for (int i = 0; i < np->n_blocks; ++i) {
         dag_block &block = np->blocks[i];
+        np->n_cattr += block.bb->n_code;
         enter_levels(b, block);
         if (!run_block(b, block)) return false;
         for_each_successor(b, block.bb, [&](int to) {

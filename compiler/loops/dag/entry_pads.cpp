@@ -178,7 +178,6 @@ void replace_operations(nodepool *np, dag_block &block) {
 void fill_entry_pads(nodepool *np) {
     const int n_levels = nest_linfo(np->loop);
     np->pads = wmem_new<dag_pad>(np->minfo->wsid_local, n_levels);
-    for (const dag_block &block : std::span(np->blocks, np->n_blocks)) np->n_cattr += block.bb->n_code;
     for (int k = n_levels - 1; k >= 0; --k) {
         bbattribute *pad = a_inner_linfo(np->loop, k)->entry_pad;
         Leaving l{np, k, np->pads + k, np->entry_table};

@@ -258,6 +258,14 @@ int TestWriter::add(int a, int64_t constant) {
     return write(c);
 }
 
+int TestWriter::divide(int a, int constant) {
+    cattr *c = make(OPC_IOP2);
+    c->index = OP_DIV;
+    read(c, src1_cattr(c), a);
+    read_int(c, src2_cattr(c), constant);
+    return write(c);
+}
+
 void TestWriter::add_to(int local, int added, int times) {
     if (times != 1) {
         cattr *product = make(OPC_IOP2);

@@ -169,7 +169,9 @@ bool has_only_checks(const methodinformation *minfo, const loopattribute *level)
 }
 
 int version_loops(methodinformation *minfo, dfq_attr *dfq) {
-    if (is_set(minfo, A_NLOOPVERSIONING) || is_set(minfo, A_NINDUCTIONANA)) return 0;
+    // Versions are a part of what is done to whole loops, which is a part of the loop optimiser.
+    for (OptionA off : {A_NLOOPVERSIONING, A_NINDUCTIONANA, A_NLOOPCOMMONING, A_NCOMMONING})
+        if (is_set(minfo, off)) return 0;
     dominators dominated{};
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {

@@ -142,9 +142,10 @@ struct Span {
     bool operator==(const Span &) const = default;
 };
 
-// A local that the loop does nothing with but add a constant in each round.
+// A local that the loop does nothing with but add the same in each round: a constant, or that many times
+// another local.
 struct Sum {
-    int local, in_a_round;
+    int local, in_a_round = 0, added = RoundValue::NO_LOCAL;
 };
 
 constexpr int MOST_DEMANDS = 24, MOST_SPANS = 4, MOST_SUMS = 2;
@@ -212,8 +213,8 @@ struct TestWriter {
     const Round &round;
     int otherwise;  // where a test leads that fails
     const bbattribute *like;
-    int first = 0;                          // the first block
-    cattr *code[8 + 3 * MOST_STEADY] = {};  // of the next block
+    int first = 0;                           // the first block
+    cattr *code[16 + 3 * MOST_STEADY] = {};  // of the next block
     int n = 0;
     RoundValue loaded[2 * (MOST_DEMANDS + MOST_SPANS)] = {};  // lengths
     int locals[2 * (MOST_DEMANDS + MOST_SPANS)] = {};         // ... and where they are
@@ -224,6 +225,7 @@ struct TestWriter {
     int local_of(const RoundValue &value);
     int add(int a, int b, SubOp operation);
     int add(int a, int64_t constant);
+    int divide(int a, int constant);
     void add_to(int local, int added, int times);
     void load(int steady);
     void test(int local, int failing, int64_t limit);
