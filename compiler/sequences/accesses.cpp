@@ -79,8 +79,10 @@ memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) 
     return m;
 }
 
+// Volatile ones keep their order, as accesses through references do anyway.
 memop static_memop(const fieldblock *fb) {
-    memop m = heap_memop(FIELD_LOAD, size_of_field(fb));
+    const uint32_t order = fb->access & ACC_VOLATILE ? uint32_t{MEM_MAY_FAULT} : 0;
+    memop m = heap_memop(FIELD_LOAD | order, size_of_field(fb));
     m.breg = m.size == SZ_QWORD ? intptr_t(fb->u.static_address) : intptr_t(&fb->u.static_value);
     return m;
 }
