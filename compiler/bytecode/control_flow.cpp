@@ -122,32 +122,45 @@ void fast_gen_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb) {
 
 struct ret_search {
     const methodinformation *minfo;
+    const pc_entry *pc2bb;
     int32_t *seen;  // number of the last search that met the block
     int32_t *stack;
 };
 
+// Also by way of an exception that the subroutine itself catches. The way out of an outer subroutine does not
+// count: its ret reads another local.
 bool reaches_ret(const ret_search &s, int start, int number) {
+    const methodblock *mb = s.minfo->mb;
+    const cattr *first = top_code_bbattr(s.minfo->bb_table[start]);
+    const int address = Get_OPC(first) == OPC_ASTORE ? first->index : -1;  // the local that holds it
     int depth = 0;
-    s.seen[start] = s.seen[s.minfo->n_bb - 1] = number;
-    s.stack[depth++] = start;
+    const auto visit = [&](int bb) {
+        if (s.seen[bb] != number) s.stack[depth++] = bb;
+        s.seen[bb] = number;
+    };
+    s.seen[s.minfo->n_bb - 1] = number;
+    visit(start);
     while (depth > 0) {
         const bbattribute *bb = s.minfo->bb_table[s.stack[--depth]];
-        if (Is_ret_cattr(last_code_bbattr(bb))) return true;
-        for (int i = 0; i < bb->n_fwd_entry; ++i) {
-            const int to = bb->fwd_entry[i];
-            if (s.seen[to] != number) s.stack[depth++] = to;
-            s.seen[to] = number;
+        const cattr *last = last_code_bbattr(bb);
+        if (Is_ret_cattr(last) && (address < 0 || last->index == address)) return true;
+        for (int i = 0; i < bb->n_fwd_entry; ++i) visit(bb->fwd_entry[i]);
+        for (int i = 0; i < mb->exception_table_length; ++i) {
+            const exceptiontable *entry = mb->exception_table + i;
+            const block_range range = blocks_of_range(mb, entry, s.pc2bb);
+            if (range.first > 0 && range.first <= bb->bb_id && bb->bb_id <= range.last)
+                visit(s.pc2bb[std::min(entry->handler_pc, mb->code_length - 1)].bb_no);
         }
     }
     return false;
 }
 
 // Calls of such a subroutine lead to the exit block instead of the place behind them.
-void redirect_endless_calls(methodinformation *minfo) {
+void redirect_endless_calls(methodinformation *minfo, const pc_entry *pc2bb) {
     const bbattribute *entry = minfo->bb_table[0];
     const int first = entry->n_fwd_entry - minfo->n_jsr_entry;
     if (minfo->n_jsr_entry == 0) return;
-    const ret_search search{minfo, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
+    const ret_search search{minfo, pc2bb, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
                             wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb)};
     bool any = false;
     for (int i = 0; i < minfo->n_jsr_entry; ++i) {
@@ -207,7 +220,7 @@ bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
     FILE *il = minfo->il_file;
     mark_try_ranges(minfo, pc2bb);
     fast_gen_cfg(minfo, n_jsr, pc2bb);
-    redirect_endless_calls(minfo);
+    redirect_endless_calls(minfo, pc2bb);
     trace_blocks(minfo, "\n2222222222 end of fast_gen_cfg [%s %s {%s}] 2222222222\n");
 
     replace_idioms(minfo);

@@ -172,6 +172,38 @@ public class Finally {
         }
     }
 
+    /** Only the handler reaches the end of the finally block. */
+    private static int handled(int a) {
+        try {
+            a++;
+        } finally {
+            try {
+                throw new IllegalStateException();
+            } catch (IllegalStateException e) {
+                a *= 10;
+            }
+        }
+        return a;
+    }
+
+    /** The inner finally block has no end; the handler belongs to the outer one. */
+    private static int handledOutside(int a) {
+        try {
+            a++;
+        } finally {
+            try {
+                try {
+                    a += 2;
+                } finally {
+                    fail("inner");
+                }
+            } catch (IllegalStateException e) {
+                a *= 10;
+            }
+        }
+        return a;
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("return", leave(0), 1);
         expect("return", "a0 b c d f");
@@ -204,6 +236,8 @@ public class Finally {
         choose(4);
         Check.equal("chosen behind a catch", first.value, 50);
         Check.equal("not chosen", second.value, 0);
+        Check.equal("end of finally by its handler", handled(3), 40);
+        Check.equal("finally without end", handledOutside(3), 60);
 
         Check.equal("return from synchronized", locked(0), 1);
         free("return");
