@@ -101,6 +101,7 @@ void _flush_fp_regs(inst_attr *ia, bool force_spill, bool at_bb_boundary) {
             _spillout_freg(ia, slot, force_spill);
         }
     }
+    ia->N_FP_CACHE_REG = 0;  // the edges out of the block bring back what its loop keeps in registers
 }
 
 void BB_flush_registers(inst_attr *ia, bool force_spill) {

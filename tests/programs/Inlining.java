@@ -242,7 +242,10 @@ public class Inlining {
 
     // ================ A class that is loaded in a hot loop
 
-    static class Shape { int area(int n) { return n + 1; } }
+    static class Shape {
+        int area(int n) { return n + 1; }
+        double side(double d) { return d + 1; }
+    }
     static int areas(Shape s, int n) throws Exception {
         int sum = 0;
         for (int i = 0; i < n; i++) {
@@ -251,7 +254,16 @@ public class Inlining {
         }
         return sum;
     }
-    static class Square extends Shape { int area(int n) { return n * n; } }
+    static class Square extends Shape {
+        int area(int n) { return n * n; }
+        double side(double d) { return d / 2; }
+    }
+    /** The call behind the guard gives a double, while the loop keeps others in registers. */
+    static double sides(Shape s, int n) {
+        double sum = 0;
+        for (int i = 0; i < n; i++) sum += s.side(0.5);
+        return sum;
+    }
 
     public static void main(String[] args) throws Exception {
         int n = Integer.parseInt(args[0]);
@@ -265,6 +277,8 @@ public class Inlining {
         noPairs(n);
         allLoops(new Inlining(), n);
         recursion(n);
+        System.out.println(sides(new Shape(), 20));
         System.out.println(areas(new Shape(), 1000));
+        System.out.println(sides((Shape) Class.forName("Inlining$Square").newInstance(), 20));
     }
 }
