@@ -55,6 +55,17 @@ public class Useless {
         return bases[0];
     }
 
+    /** The object is made where somebody else gets to see it. */
+    private static Object storesLate(int n) {
+        Derived late = new Derived();
+        Object[] kept = null;
+        if (n > 3) {
+            kept = new Base[1];
+            kept[0] = late;
+        }
+        return kept;
+    }
+
     private static void storesWrong() {
         Object[] strings = new String[1];
         strings[0] = new Base();
@@ -117,6 +128,7 @@ public class Useless {
     public static void main(String[] arguments) {
         for (int n = 1; n < 40; n += 7) System.out.println(countsOnly(n) + " " + feedsItself(n, new int[40]));
         for (int i = 0; i < 2; i++) System.out.println(storesElements(i) + (storesFitting() != null));
+        System.out.println((storesLate(3) != null) + " " + (storesLate(4) != null));
         System.out.println(makesStrings(new StringBuffer(), new StringBuffer()));
         for (int i = 0; i < 8; i++) System.out.println(raised(i) + " " + counter);
     }

@@ -40,11 +40,10 @@ cattr *origin_of(const methodinformation *minfo, const dunit *value, Reference *
 
 // ---- Stores of references into an array that was made here
 
-const ClassClass *class_made(const methodinformation *minfo, const cattr *c, Reference at) {
+const ClassClass *class_made(const cattr *c) {
     if (c->attr & (CATTR_UNRESOLVED | CATTR_FIRST_UNRESOLVED)) return nullptr;
     if (Get_OPC(c) == OPC_SCONST) return *vm.class_String;
-    if (Get_OPC(c) != OPC_NEW) return nullptr;
-    return mb_bbattr(minfo->bb_table[block_of(at)])->fb.clazz->constantpool[c->index].clazz;
+    return Get_OPC(c) == OPC_NEW ? static_cast<const ClassClass *>(c->resolved) : nullptr;
 }
 
 bool always_fits(const methodinformation *minfo, const cattr *check) {
@@ -59,7 +58,7 @@ bool always_fits(const methodinformation *minfo, const cattr *check) {
         array->attr & (CATTR_UNRESOLVED | CATTR_FIRST_UNRESOLVED))
         return false;
     const ClassClass *element = static_cast<const ClassClass *>(array->resolved),
-                     *made = class_made(minfo, value, at);
+                     *made = class_made(value);
     return element && made && (element == *vm.class_Object || is_superclass_of(element, made));
 }
 
