@@ -223,6 +223,14 @@ public class Rounds {
         for (int i = 0; i < shared.length; i++) hash = 31 * hash + shared[i];
         System.out.println(name + " " + hash + " " + thrown);
     }
+    static long changedOutside(int n, int m) {
+        long a = 1, b = 1;
+        for (int i = n & 7; i > 0; i--) {
+            b = m ^ a;
+            for (int k = 0; k < 10; k++) a = 100 % (b | 1);
+        }
+        return a + b;
+    }
     static double run(int which, int n, int m) {
         switch (which) {
             case 0: return product(n, m);
@@ -241,6 +249,7 @@ public class Rounds {
             case 13: return twoExits(n, m);
             case 14: return threeDeep(n, m);
             case 15: return walk(n, m);
+            case 16: return changedOutside(n, m);
             default: return reals(n, m);
         }
     }
@@ -248,7 +257,7 @@ public class Rounds {
     public static void main(String[] args) {
         String[] names = {"product", "distance", "lateRow", "neverEntered", "replacedRows", "aliases", "fields", "viaCalls",
             "remainder", "remainderInEach", "longRemainder", "initialised", "doWhile", "twoExits", "threeDeep", "walk",
-            "reals"};
+            "changedOutside", "reals"};
         for (int i = 0; i < names.length; i++) show(names[i], i);
     }
 }

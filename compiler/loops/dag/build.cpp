@@ -350,6 +350,7 @@ bool run_operation(Builder &b, cattr *c, int i) {
     DAGnodeT *node = find_or_make(b, c, args, i);
     b.block->code[i].node = node;
     const char *pushes = opcode_table[Get_OPC(c)].pushes;
+    if (Is_store_cattr(c)) node->type = type_of(*opcode_table[Get_OPC(c)].pops);  // a pad may load the local
     if (Get_OPC(c) == OPC_OTHERS || !*pushes) return true;
     node->type = type_of(*pushes);
     const int first = first_of(b, args, i);
