@@ -9,6 +9,7 @@
 #include <cstdlib>
 
 #include "dump/dump.h"
+#include "ir/bytecodes.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
@@ -227,6 +228,25 @@ void fold(Pass &p, bbattribute *bb, cattr *c) {
     p.decided[bb->bb_id] = result == FOLD_JUMPS ? 2 : 1;
 }
 
+// The successor to which a switch leads.
+int way_of_switch(const cattr *c, int32_t value) {
+    if (Get_SWITCH_OP(c) == SWITCH_OP_TABLE) {
+        const bool is_case = Get_TBLSWITCH_LOW(c) <= value && value <= Get_TBLSWITCH_HIGH(c);
+        return is_case ? 1 + value - Get_TBLSWITCH_LOW(c) : 0;
+    }
+    const auto *pairs = reinterpret_cast<const uint8_t *>(c->op2) + 8;
+    for (int i = 0; i < Get_LUPSWITCH_NPAIRS(c); ++i)
+        if (read_s4(pairs + 8 * i) == value) return 1 + i;
+    return 0;
+}
+
+void decide_switch(Pass &p, const bbattribute *bb, const cattr *c) {
+    if (Get_OPC(c) != OPC_SWITCH || !switches().calc_const) return;
+    const Constant value = constant_of(value_of(p, c, src1_cattr(c)));
+    const int way = value.kind ? way_of_switch(c, value.integer) : int{UINT8_MAX};
+    if (way < UINT8_MAX) p.decided[bb->bb_id] = 1 + way;
+}
+
 // An array whose length is known is not null either.
 void use_lengths(Pass &p, cattr *c) {
     if (Get_OPC(c) == OPC_NULLCHECK && p.known.length_of(src1_cattr(c)) >= 0) return remove_record(c);
@@ -289,6 +309,7 @@ void walk_block(Pass &p, bbattribute *bb) {
         if (replace_sources(p, c)) p.dfq->flags |= DFQ_DEAD_STORES;
         use_lengths(p, c);
         fold(p, bb, c);
+        decide_switch(p, bb, c);
         if (Get_REMOVED(c)) continue;
         if (!p.flow) note_crossing(p, bb, c);
         p.weight_of_checks += Get_OPC(c) == OPC_NULLCHECK ? weight : 0;

@@ -51,6 +51,15 @@ public class Folding {
     static int loop(int n) { int a = 1, b = 2; while (n-- > 0) { int t = a; a = b; b = t; } return a * 10 + b; }
     static long sub(int n) { long r = 0; int k = 7; for (int i = 0; i < n; i++) { try { r += k; if (i == 3) continue; k++; } finally { r = r * 3 + k; } } return r; }
     static int sw() { int k = 2; switch (k) { case 1: return 1; case 2: return 22; default: return 3; } }
+    static int ways() {
+        int low = 3, high = 5, out = 6, least = 0x80000000, none = 8, n = 0;
+        switch (low) { case 3: n += 1; break; case 4: n += 2; break; case 5: n += 3; break; default: n += 4; }
+        switch (high) { case 3: n += 10; break; case 4: n += 20; break; case 5: n += 30; break; default: n += 40; }
+        switch (out) { case 3: n += 100; break; case 4: n += 200; break; case 5: n += 300; break; default: n += 400; }
+        switch (least) { case 0x80000000: n += 1000; break; case 7: n += 2000; break; case 0x7FFFFFFF: n += 3000; break; default: n += 4000; }
+        switch (none) { case 0x80000000: n += 10000; break; case 7: n += 20000; break; case 0x7FFFFFFF: n += 30000; }
+        return n;
+    }
     static String text(Object x) { Object n = null; return "" + (n == null) + (x == null ? "a" : "b") + (x != n); }
     static void show(double d) { System.out.println(Double.doubleToLongBits(d)); }
     static void show(float f) { System.out.println(Float.floatToIntBits(f)); }
@@ -75,7 +84,7 @@ public class Folding {
             System.out.println(effects(null, new Folding())); System.out.println(effects(new Folding(), new Folding()));
             System.out.println(handler(0)); System.out.println(handler(3)); System.out.println(handler2(new int[]{8, 9}, 1)); System.out.println(handler2(new int[]{8, 9}, 2));
             System.out.println(fresh(9)); System.out.println(outside()); System.out.println(longs(5)); System.out.println(swap(3, 4));
-            System.out.println(loop(7)); System.out.println(sub(9)); System.out.println(sw()); System.out.println(text(o)); System.out.println(text(null));
+            System.out.println(loop(7)); System.out.println(sub(9)); System.out.println(sw()); System.out.println(ways()); System.out.println(text(o)); System.out.println(text(null));
         }
     }
 }
