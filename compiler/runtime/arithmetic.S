@@ -8,7 +8,7 @@
 // ---- Powers, logarithm, exponential, angles: the C library's, so that they agree with the interpreter's to the last bit.
 // All integer registers and the rest of the x87 stack are kept.
 
-#define X87_STATE_SIZE 108
+// The library wants an empty stack and the unit's full precision. The registers in use lie from the top to the seventh.
 
 #define MATH_ROUTINE(name, arguments, function) \
     .globl name; \
@@ -18,15 +18,34 @@ name: \
     push eax; \
     push ecx; \
     push edx; \
-    sub esp, 16 + X87_STATE_SIZE; \
+    push ebx; \
+    sub esp, 16 + 7 * 12; \
     and esp, -16; \
     arguments; \
-    fnsave [esp + 16]; \
+    fnstsw ax; \
+    shr eax, 11; \
+    neg eax; \
+    lea ecx, [esp + 16]; \
+    and eax, 7; \
+    mov ebx, eax; \
+    jz 2f; \
+1:  fstp tbyte ptr [ecx]; \
+    add ecx, 12; \
+    dec eax; \
+    jnz 1b; \
+2:  fldcw [full_precision]; \
     call function; \
+    fldcw [own_precision]; \
     fstp qword ptr [esp]; \
-    frstor [esp + 16]; \
-    fld qword ptr [esp]; \
-    lea esp, [ebp - 12]; \
+    lea ecx, [ebx + ebx * 2]; \
+    test ebx, ebx; \
+    jz 4f; \
+3:  fld tbyte ptr [esp + ecx * 4 + 4]; \
+    sub ecx, 3; \
+    jnz 3b; \
+4:  fld qword ptr [esp]; \
+    lea esp, [ebp - 16]; \
+    pop ebx; \
     pop edx; \
     pop ecx; \
     pop eax; \
@@ -97,5 +116,9 @@ lookupswitch:
     pop ebx
     add esp, 4
     jmp eax
+
+    .section .rodata
+full_precision: .short 0x037F
+own_precision: .short X87_CONTROL_WORD
 
     .section .note.GNU-stack, "", @progbits
