@@ -59,6 +59,7 @@ struct exprtable_entry {
     int8_t depth;         // of expressions within expressions
     int8_t bit;           // in the sets, -1 when it is none of the run's
     bool limits;          // a loop over arrays ends by it
+    bool stored;          // by one of the places: who loads it there waits for the store
     int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
 };
 

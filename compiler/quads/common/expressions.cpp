@@ -239,7 +239,9 @@ int16_t enter_store(const Walk &w, const cattr *c, int weight) {
     if (!is_local_dunit(value)) return NO_EXPR;
     entry.type = Get_type_dunit(value);
     entry.opc = load_of(c, entry.type);
-    return search_exprtable(w.g, entry, nullptr, weight);
+    const int16_t found = search_exprtable(w.g, entry, nullptr, weight);
+    if (found >= 0) w.g.exprtable[found].stored = true;
+    return found;
 }
 
 bool is_store(const cattr *c) {
@@ -316,12 +318,13 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 // ================ The choice
 
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
-// unit adds or multiplies. But only a limit that stays the same frees a loop of its bounds checks.
+// unit adds or multiplies, unless it has just been stored. But only a limit that stays the same frees a loop of
+// its bounds checks.
 bool is_cheap(const exprtable_entry &e) {
     if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits;
     if (e.opc == OPC_ARRAYLENGTH) return true;
     const bool takes_long = e.subop == OP_DIV || e.subop > OP_MIN;
-    return is_fp_type(e.type) &&
+    return is_fp_type(e.type) && !e.stored &&
            !((e.opc == OPC_FOP2 || e.opc == OPC_DOP2 || e.opc == OPC_FOP1 || e.opc == OPC_DOP1) &&
              takes_long);
 }
