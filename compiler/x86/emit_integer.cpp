@@ -270,7 +270,7 @@ int gen_alu_xmm_gr(inst_attr *ia, int op, uint32_t base, int index, int scale, i
 int gen_alu_xmm_i4(inst_attr *ia, int op, uint32_t base, int index, int scale, int disp, int32_t value,
                    int size, uint32_t mem_class) {
     if (op == gen_cmp) return gen_cmp_xmm_i4(ia, base, index, scale, disp, value, size, mem_class);
-    if (changes_nothing(op, value)) return 0;
+    if (changes_nothing(op, value) && !(mem_class & MEM_MAY_FAULT)) return 0;
     jit_assert(mem_class & Mem_Write_OP);
     return emit(ia,
                 {carry(op) | ordered_to_esp(mem_class), address_regs(base, index, scale), RM_FLAGS, 3,

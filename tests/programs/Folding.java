@@ -71,7 +71,24 @@ public class Folding {
         show(Math.sqrt(b)); show(Math.abs(-a)); show(Math.floor(-b)); show(Math.ceil(-b)); show(Math.max(a, b)); show(Math.min(z, 0.0));
         System.out.println((int) h + (int) (float) -h + (int) (a / z) + (long) (a * 1e19) + (a + b == 0.3 ? 1 : 2) + (f + g > a + 0.7 ? 10 : 20));
     }
+
+    // The null reference comes first, whatever is known of the rest.
+    int number; Folding next;
+    static int ofNothing(Folding f) { int z = 0; return f.next.number / z; }
+    static int restOfNothing(Folding f) { int z = 0; return f.next.next.number % z; }
+    static int noChange(Folding f) { int z = 0; f.next.number ^= z; return 1; }
+    static void nulls(int how) {
+        Folding f = new Folding();
+        f.next = how == 1 ? f : null;
+        try {
+            System.out.println(how == 0 ? ofNothing(f) : how == 1 ? noChange(f) : how == 2 ? noChange(f) : restOfNothing(f));
+        } catch (RuntimeException e) {
+            System.out.println(e);
+        }
+    }
+
     public static void main(String[] args) {
+        for (int how = 0; how < 4; how++) nulls(how);
         computed();
         for (int i = 0; i < 2; i++) {
             try { System.out.println(divide()); } catch (ArithmeticException e) { System.out.println(e); }
