@@ -44,7 +44,7 @@ struct loopinformation {
     int16_t n_int_local, n_fp_local;
     int16_t n_const;
     int16_t short_life_lvar_bot;
-    local_entry *int_local_tbl;  // nlocals + 1 entries; the last one holds the range of stack indexes
+    local_entry *int_local_tbl;  // n_int_local + 1 entries; the last one holds the range of stack indexes
     local_entry *fp_local_tbl;
     const_entry *const_tbl;
 

@@ -77,6 +77,7 @@ int split_first_rounds(methodinformation *minfo) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
         if (!Is_valid_loop(loop) || !a_inner_linfo(loop, 0)->entry_pad || !is_small(a_inner_linfo(loop, 0)))
             continue;
+        const WorkScope analysis(minfo->wsid_local);
         nodepool np;
         if (!gen_looprange_dag(minfo, &np, loop)) continue;
         const int saved = saved_in_round(&np, dominators);

@@ -108,6 +108,17 @@ wmem_alloc(wpc *pool, uint32_t size) {
     return p;
 }
 
+WorkScope::~WorkScope() {
+#if KESTR_DEBUG
+    std::memset(state.current, 0xDD, state.end - state.current);  // so that nobody reads on unnoticed
+    for (WorkChunk *chunk = state.last->next; chunk; chunk = chunk->next)
+        std::memset(chunk->body(), 0xDD, chunk->size);
+#endif
+    pool->last = state.last;
+    pool->current = state.current;
+    pool->end = state.end;
+}
+
 void wmem_rewind(wpc *pool) { enter(pool, pool->top); }
 
 static void free_chunks(WorkChunk *chunk) {

@@ -47,6 +47,16 @@ T *wmem_copy(wpc *pool, const T &value) {
     return static_cast<T *>(std::memcpy(wmem_take(pool, sizeof(T)), &value, sizeof(T)));
 }
 
+// What is taken from the pool while this stands goes with it.
+struct WorkScope {
+    explicit WorkScope(wpc *pool) : pool(pool), state(*pool) {}
+    ~WorkScope();
+    WorkScope(const WorkScope &) = delete;
+
+    wpc *pool;
+    const wpc state;
+};
+
 void wmem_rewind(wpc *pool);  // empties the pool, keeps its chunks for reuse
 void wmem_reset(wpc *pool);   // empties the pool, gives back every chunk but the first
 void wmem_free(wpc *pool);    // ends the pool

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr int FARTHEST = 1000;  // in operations: nobody looks further for the readers of a copy
+
 bool is_copy(const cattr *c) {
     return does(c, P_COPIES | P_MAKES_CONSTANT) && !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) &&
            is_local_dunit(dest_cattr(c));
@@ -31,6 +33,7 @@ struct Block {
     const bbattribute *bb;
 
     cattr *at(int i) const { return bb->code[i]; }
+    int end_of_search(int copy) const { return std::min<int>(bb->n_code, copy + FARTHEST); }
 
     bool may_reach_handler(const cattr *c) const { return Is_intry_bbattr(bb) && may_raise(c); }
     bool is_handler_live(const dunit *local) const {
@@ -60,7 +63,7 @@ struct Block {
         const dunit *value = dest_cattr(at(copy)), *original = src1_cattr(at(copy));
         int reader = copy;
         if (Get_lastuse_tag(tag_dunit(value))) return reader;
-        for (int i = copy + 1; i < bb->n_code; ++i) {
+        for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
@@ -82,7 +85,7 @@ struct Block {
         if (is_literal(original)) return;
         cattr **const end = terminator_of(bb);
         int increment = 0;
-        for (int i = copy + 1; i < bb->n_code; ++i) {
+        for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
             bool reads_original = false, last = false;
@@ -149,7 +152,7 @@ struct Block {
         const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
         if (!is_local_dunit(value)) return -1;
         if (Get_lastuse_tag(tag_dunit(value))) return copy;
-        for (int i = copy + 1; i < bb->n_code; ++i) {
+        for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
@@ -165,7 +168,7 @@ struct Block {
     // The operation that makes what the copy reads, if it can write where the copy does; or null.
     cattr *producer(int copy) const {
         const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
-        for (int i = copy - 1; i >= 0; --i) {
+        for (int i = copy - 1; i >= std::max(0, copy - FARTHEST); --i) {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
             const dunit *made = dest_cattr(c);

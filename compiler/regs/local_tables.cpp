@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 #include "ir/local_set.h"
 #include "ir/registers.h"
@@ -18,21 +19,29 @@
 
 namespace {
 
+// A table for sums, with an entry for each local. All zero but while somebody adds up.
+local_entry *sums(const methodinformation *minfo) {
+    return a_bb_minfo(minfo, 0)->local_var_tbl + minfo->nlocals;
+}
+
 struct Uses {
     methodinformation *minfo;
-    bbattribute *bb;
+    local_entry *method, *block;
+    int *used, n_used;  // locals of the block
 
-    void count(int local, uint32_t kinds, uint32_t access, uint32_t first_access) const {
+    void count(int local, uint32_t kinds, uint32_t access, uint32_t first_access) {
         jit_assert(0 <= local && local < minfo->nlocals);
-        for (local_entry *table : {bb->local_var_tbl, a_bb_minfo(minfo, 0)->local_var_tbl}) {
+        if (block[local].cnt == 0) used[n_used++] = local;
+        for (local_entry *table : {block, method}) {
+            table[local].idx = local;
             table[local].cnt++;
             table[local].attrib |= kinds | access;
         }
-        uint32_t &attrib = bb->local_var_tbl[local].attrib;
+        uint32_t &attrib = block[local].attrib;
         if (!(attrib & (LREG_FIRST_READ | LREG_FIRST_WRITE))) attrib |= first_access;
     }
 
-    void count(const dunit *operand, uint32_t access) const {
+    void count(const dunit *operand, uint32_t access) {
         if (!is_local_dunit(operand)) return;
         const int local = data_dunit(operand);
         const uint32_t first = access & LREG_READ ? LREG_FIRST_READ : LREG_FIRST_WRITE;
@@ -59,14 +68,16 @@ struct Uses {
     }
 };
 
-void count_uses(methodinformation *minfo, bbattribute *bb) {
-    const Uses uses{minfo, bb};
+void count_uses(Uses &uses, bbattribute *bb) {
     const bool plain_loop = (bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_OUTERMOST_GATE)) == BBATTR_WITHIN_LOOP;
     const uint32_t write = LREG_WRITTEN | (plain_loop ? 0u : LREG_DEF_OUTSIDE_LOOP);
     for (cattr *c : operations(bb)) {
         for_each_source(c, [&](const dunit *source) { uses.count(source, LREG_READ); });
         uses.count(dest_cattr(c), write);
     }
+    local_entry *list = wmem_new<local_entry>(uses.minfo->wsid_localtbl, uses.n_used + 1);
+    bb->local_var_tbl = list;
+    while (uses.n_used > 0) *list++ = std::exchange(uses.block[uses.used[--uses.n_used]], {});
 }
 
 void dump_method_table(const methodinformation *minfo, const char *state) {
@@ -81,14 +92,13 @@ void dump_method_table(const methodinformation *minfo, const char *state) {
 }
 
 void count_all_uses(methodinformation *minfo) {
-    a_bb_minfo(minfo, 0)->local_var_tbl = wmem_new<local_entry>(minfo->wsid, minfo->nlocals);
-    for (int i = 1; i < nbb_minfo(minfo) - 1; i++) {
-        bbattribute *bb = a_bb_minfo(minfo, i);  // an unreachable one must not keep its old table
-        const bool counts = !Is_unreach_bbattr(bb);
-        bb->local_var_tbl = counts ? wmem_new<local_entry>(minfo->wsid_localtbl, minfo->nlocals) : nullptr;
-    }
+    const int n = minfo->nlocals;
+    for (int i = 1; i < nbb_minfo(minfo) - 1; i++)
+        a_bb_minfo(minfo, i)->local_var_tbl = nullptr;  // an unreachable one must not keep its old table
+    local_entry *table = a_bb_minfo(minfo, 0)->local_var_tbl = wmem_new<local_entry>(minfo->wsid, 2 * n);
     dump_method_table(minfo, "initial");
-    for (bbattribute *bb : reachable_blocks(minfo)) count_uses(minfo, bb);
+    Uses uses{minfo, table, sums(minfo), wmem_new<int>(minfo->wsid_local, n), 0};
+    for (bbattribute *bb : reachable_blocks(minfo)) count_uses(uses, bb);
     dump_method_table(minfo, "final");
 }
 
@@ -164,8 +174,8 @@ void make_loop_tables(methodinformation *minfo) {
         loop->fp_local_tbl = outer->fp_local_tbl;
         loop->n_int_local = outer->n_int_local;
         loop->n_fp_local = outer->n_fp_local;
-        const local_entry &ints = outer->int_local_tbl[minfo->nlocals],
-                          &fps = outer->fp_local_tbl[minfo->nlocals];
+        const local_entry &ints = outer->int_local_tbl[outer->n_int_local],
+                          &fps = outer->fp_local_tbl[outer->n_fp_local];
         loop->loop_max_int_stack = ints.idx;
         loop->loop_min_int_stack = ints.attrib;
         loop->loop_max_fp_stack = fps.idx;
@@ -175,13 +185,12 @@ void make_loop_tables(methodinformation *minfo) {
 
 // ================ What remains
 
-compact_locals *compact(methodinformation *minfo, const local_entry *table) {
-    const int n =
-        std::count_if(table, table + minfo->nlocals, [](const local_entry &e) { return e.cnt > 0; });
+compact_locals *compact(methodinformation *minfo, std::span<const local_entry> table) {
+    const int n = std::ranges::count_if(table, [](const local_entry &e) { return e.cnt > 0; });
     if (n == 0) return nullptr;
     auto *list = static_cast<compact_locals *>(wmem_alloc(minfo->wsid, (n + 1) * sizeof(compact_local)));
-    for (int i = 0; i < minfo->nlocals; i++)
-        if (table[i].cnt > 0) list->locals[list->count++] = {i, table[i].attrib};
+    for (const local_entry &e : table)
+        if (e.cnt > 0) list->locals[list->count++] = {e.idx, e.attrib};
     return list;
 }
 
@@ -190,11 +199,10 @@ compact_locals *compact(methodinformation *minfo, const local_entry *table) {
 int Generate_Q_Lvar_Tbl(methodinformation *minfo) {
     print_debugfile_minfo(minfo, "Entering Generate Q Lvar Tbl\n");
     wmem_reset(minfo->wsid_localtbl);  // the tables of the stack form
-    if (minfo->maxstack == 0) {
-        a_bb_minfo(minfo, 0)->local_var_tbl = nullptr;
-        minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
-    }
-    if (!Is_no_bb_local_tbl_minfo(minfo)) {
+    if (minfo->maxstack == 0) minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
+    if (Is_no_bb_local_tbl_minfo(minfo)) {
+        a_bb_minfo(minfo, 0)->local_var_tbl = nullptr;  // the stack form's ends before the locals made since
+    } else {
         count_all_uses(minfo);
         make_loop_tables(minfo);
     }
@@ -206,7 +214,10 @@ int Generate_Q_Lvar_Tbl(methodinformation *minfo) {
 
 int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb) {
     jit_assert(bb);
-    bb->compact_locals = bb->local_var_tbl ? compact(minfo, bb->local_var_tbl) : nullptr;
+    const local_entry *table = bb->local_var_tbl;
+    int n = table && id_bbattr(bb) == 0 ? minfo->nlocals : 0;
+    while (table && id_bbattr(bb) != 0 && table[n].cnt > 0) n++;
+    bb->compact_locals = compact(minfo, {table, size_t(n)});
     if (id_bbattr(bb) != 0) bb->local_var_tbl = nullptr;  // its pool is emptied for the next user
     bb->const_tbl = nullptr;
     return 0;
@@ -219,26 +230,9 @@ static bool comes_first(const local_entry &a, const local_entry &b) {
     return a.cnt != b.cnt ? a.cnt > b.cnt : a.idx < b.idx;
 }
 
-region_tables split_local_tbl(methodinformation *minfo, const local_entry *table) {
-    const int n = minfo->nlocals;
-    region_tables t = {wmem_new<local_entry>(minfo->wsid, n + 1), wmem_new<local_entry>(minfo->wsid, n + 1),
-                       0, 0};
-    for (int i = 0; i < n; i++) {
-        const local_entry &e = table[i];
-        if (e.cnt <= 0 || e.attrib & LREG_NOCACHE) continue;
-        jit_assert(e.attrib & (LREG_INT_KINDS | LREG_FP_KINDS));
-        local_entry &to = e.attrib & LREG_INT_KINDS ? t.ints[t.n_int++] : t.fps[t.n_fp++];
-        to = {i, e.attrib, e.cnt, 0};
-    }
-    std::sort(t.ints, t.ints + t.n_int, comes_first);
-    std::sort(t.fps, t.fps + t.n_fp, comes_first);
-    return t;
-}
-
 region_tables region_local_tbl(methodinformation *minfo, std::span<bbattribute *const> blocks,
                                bool weighted) {
-    const int n = minfo->nlocals;
-    local_entry *sum = wmem_new<local_entry>(minfo->wsid_local, n);
+    local_entry *sum = sums(minfo);
     const bbattribute *first = blocks.front();
     local_entry ints = {first->max_int_stack_index, uint32_t(first->min_int_stack_index), 0, 0};
     local_entry fps = {first->max_fp_stack_index, uint32_t(first->min_fp_stack_index), 0, 0};
@@ -246,21 +240,32 @@ region_tables region_local_tbl(methodinformation *minfo, std::span<bbattribute *
         range.idx = std::max(range.idx, max);
         range.attrib = std::min(int(range.attrib), min);
     };
+    int most = 0;
     for (const bbattribute *bb : blocks) {
         widen(ints, bb->max_int_stack_index, bb->min_int_stack_index);
         widen(fps, bb->max_fp_stack_index, bb->min_fp_stack_index);
-        if (!bb->local_var_tbl) continue;
         const int64_t weight = weighted ? bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_WITHIN_INNERMOST_LOOP) : 1;
-        for (int i = 0; i < n; i++) {
-            const local_entry &e = bb->local_var_tbl[i];
-            if (e.cnt == 0) continue;
-            sum[i].attrib |= e.attrib;
-            sum[i].cnt = std::min<int64_t>(sum[i].cnt + weight * e.cnt, INT_MAX);
+        for (const local_entry *e = bb->local_var_tbl; e && e->cnt > 0; e++, most++) {
+            sum[e->idx].attrib |= e->attrib;
+            sum[e->idx].cnt = std::min<int64_t>(sum[e->idx].cnt + weight * e->cnt, INT_MAX);
         }
     }
-    const region_tables t = split_local_tbl(minfo, sum);
-    t.ints[n] = ints;
-    t.fps[n] = fps;
+    most = std::min<int>(most, minfo->nlocals) + 1;
+    region_tables t = {wmem_new<local_entry>(minfo->wsid, most), wmem_new<local_entry>(minfo->wsid, most), 0,
+                       0};
+    for (const bbattribute *bb : blocks) {
+        for (const local_entry *use = bb->local_var_tbl; use && use->cnt > 0; use++) {
+            const local_entry e = std::exchange(sum[use->idx], {});
+            if (e.cnt <= 0 || e.attrib & LREG_NOCACHE) continue;
+            jit_assert(e.attrib & (LREG_INT_KINDS | LREG_FP_KINDS));
+            local_entry &to = e.attrib & LREG_INT_KINDS ? t.ints[t.n_int++] : t.fps[t.n_fp++];
+            to = {use->idx, e.attrib, e.cnt, 0};
+        }
+    }
+    std::sort(t.ints, t.ints + t.n_int, comes_first);
+    std::sort(t.fps, t.fps + t.n_fp, comes_first);
+    t.ints[t.n_int] = ints;
+    t.fps[t.n_fp] = fps;
     return t;
 }
 
@@ -270,7 +275,7 @@ void dump_region_tables(const methodinformation *minfo, const region_tables &t) 
         for (int i = 0; i < n; i++)
             print_debugfile_minfo(minfo, "Var(%2d) cnt=%3d, attrib=%8x\n", table[i].idx, table[i].cnt,
                                   table[i].attrib);
-        const local_entry &range = table[minfo->nlocals];
+        const local_entry &range = table[n];
         print_debugfile_minfo(minfo, "=========== use of %s stack from %d to %d ===========\n", kind,
                               int(range.attrib), range.idx);
     };

@@ -1,8 +1,9 @@
 // Tables of locals: how often each is used in a block, a loop, a tile. Private to the register allocator.
 //
-// A block's table has an entry for each local. Regions - loops and tiles - have two, one for integers and
-// references and one for floats and doubles, sorted by uses, the most used first; one entry more, at position
-// `nlocals`, holds the deepest and the shallowest operand stack (`idx`, `attrib`).
+// Block 0's table has an entry for each local, the others' one for each that the block uses, and an empty one
+// behind them. Regions - loops and tiles - have two, one for integers and references and one for floats and
+// doubles, sorted by uses, the most used first; one entry more, behind them, holds the deepest and the
+// shallowest operand stack (`idx`, `attrib`).
 #pragma once
 
 #include <span>
@@ -14,8 +15,6 @@ struct region_tables {
     int n_int, n_fp;
 };
 
-// Splits a table of all locals in two and sorts them.
-region_tables split_local_tbl(methodinformation *minfo, const local_entry *table);
 // Sums up the blocks' tables. `weighted`: a use in an innermost loop outweighs all others.
 region_tables region_local_tbl(methodinformation *minfo, std::span<bbattribute *const> blocks, bool weighted);
 void dump_region_tables(const methodinformation *minfo, const region_tables &tables);

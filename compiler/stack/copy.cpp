@@ -157,6 +157,7 @@ static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbat
 
 int duplicate_blocks(methodinformation *minfo, const copy_plan &plan, const int32_t *blocks, int n) {
     const int first = add_blocks(minfo, n, plan.place);
+    const WorkScope work(minfo->wsid_local);
     const Copier copier{minfo, plan, wmem_new<int32_t>(minfo->wsid_local, plan.from->n_bb), first};
     minfo->contents |= plan.from->contents;
     minfo->method_attrib |= plan.from->method_attrib & MATTR_RARE_PATHS;

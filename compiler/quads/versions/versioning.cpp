@@ -11,7 +11,8 @@
 namespace {
 
 constexpr int MOST_OPERATIONS = 300;
-constexpr int MOST_LOOPS = 64;  // of a method: the analysis of each takes tables of all blocks
+constexpr int MOST_LOOPS = 64;     // of a method: the analysis of each takes tables of all blocks
+constexpr int MOST_BLOCKS = 4000;  // a method that has more gets no further versions
 
 // ================ What pays
 
@@ -176,11 +177,13 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     bool changed = false;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
+        if (nbb_minfo(minfo) > MOST_BLOCKS) break;
         if (!is_versionable(loop) || has_calls(a_inner_linfo(loop, 0))) continue;
         if (!has_only_checks(minfo, a_inner_linfo(loop, 0)) &&
             (nloop_minfo(minfo) > MOST_LOOPS || !may_go_in_groups(a_inner_linfo(loop, 0))))
             continue;
         if (!dominated.first) dominated = find_dominators(minfo);
+        const WorkScope analysis(minfo->wsid_local);
         Round round{};
         round.minfo = minfo;
         round.level = a_inner_linfo(loop, 0);
