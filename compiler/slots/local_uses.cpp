@@ -129,6 +129,7 @@ void note_handle(StackSim &sim, cattr *c, int depth, HandleUse use) {
     if (char_access && sim.is_string_class) c->attr |= CATTR_NO_BOUNDSCHECK;
 
     trace_entry *reference = sim_at_depth(sim, depth);
+    jit_assert(is_reference(reference));
     const int local = handle_local(sim, reference);
     if (local < 0) return;
     (*reference->org_pc)->attr |= use == HANDLE_ELEMENT ? CATTR_HANDLE | CATTR_ARRAY_HANDLE : CATTR_HANDLE;
