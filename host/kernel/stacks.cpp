@@ -29,6 +29,7 @@ constexpr int SIGNAL_STACK = 64 << 10;
 constexpr int MAP_SIZE = SIGNAL_STACK + PAGE + STACK_RESERVE + STACK_ZONE + STACK_USABLE;
 constexpr int KEPT_SPACE =
     64 << 20;  // of the address space: for what the machine itself needs after the last thread
+constexpr int HEAP_SPACE = 64 << 20;    // beside it, for what the program makes then
 constexpr int SMALL_SPACE = 128 << 20;  // so much is there without asking
 constexpr int CLOSING_MARGIN = 512;  // what the routine that closes the zone may still need below its frame
 
@@ -139,10 +140,18 @@ void *map_pages(uint32_t size, void *place) {  // 0: none are left
     return map == MAP_FAILED ? nullptr : map;
 }
 
-bool leaves_space() {
-    void *map = map_pages(KEPT_SPACE, nullptr);
-    if (map) munmap(map, KEPT_SPACE);
+bool is_free(uint32_t size) {
+    void *map = map_pages(size, nullptr);
+    if (map) munmap(map, size);
     return map;
+}
+
+void *map_and_leave(uint32_t left, uint32_t size, void *place) {
+    static std::atomic<uint64_t> mapped;
+    void *map = map_pages(size, place);
+    if (!map || (mapped += size) <= SMALL_SPACE || is_free(left)) return map;
+    munmap(map, size);
+    return nullptr;
 }
 
 struct Start {
@@ -176,16 +185,10 @@ void *thread_main(void *p) {
 
 KernelThread *current_kernel_thread() { return this_thread; }
 
-void *map_memory(uint32_t size, void *place) {
-    static std::atomic<uint64_t> mapped;
-    void *map = map_pages(size, place);
-    if (!map || (mapped += size) <= SMALL_SPACE || leaves_space()) return map;
-    munmap(map, size);
-    return nullptr;
-}
+void *map_memory(uint32_t size, void *place) { return map_and_leave(KEPT_SPACE, size, place); }
 
 bool make_stack(KernelThread *thread) {
-    void *map = map_memory(MAP_SIZE, nullptr);
+    void *map = map_and_leave(KEPT_SPACE + HEAP_SPACE, MAP_SIZE, nullptr);
     if (!map) return false;
     thread->segments = take_segments();
     if (thread->segments < 0) {
