@@ -65,6 +65,17 @@ def tail(text, lines=30):
     return "\n".join(text.splitlines()[-lines:])
 
 
+def build_tests():
+    """Installs and builds what is missing, as `./check` does; answers the build's folder."""
+    script = 'source "$0/tools/build.sh" && install_missing && build_tests && echo "$FORCE_CLASSPATH"'
+    done = subprocess.run(["bash", "-c", script, ROOT], stdout=subprocess.PIPE, text=True)
+    if done.returncode:
+        sys.exit(done.returncode)
+    if done.stdout.strip():
+        os.environ["FORCE_CLASSPATH"] = done.stdout.strip()
+    return ROOT / "build/debug"
+
+
 def compile_java(library, output, sources, *options):
     """Compiles against a build's class library; answers what the source compiler says."""
     output.mkdir(parents=True, exist_ok=True)

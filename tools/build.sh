@@ -4,6 +4,9 @@
 
 root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
 
+# Without it the Java compiler finds no file whose path has letters beyond English ones.
+[[ ${LC_ALL:-${LC_CTYPE:-$LANG}} == *[Uu][Tt][Ff]* ]] || export LC_ALL=C.UTF-8
+
 # install PACKAGE...
 install() {
     local as_root=()

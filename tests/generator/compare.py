@@ -25,7 +25,7 @@ from pathlib import Path
 HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent))
 
-from machine import ROOT, TIMEOUT, Failure, compile_java, complains, run, tail  # noqa: E402
+from machine import TIMEOUT, Failure, build_tests, compile_java, complains, run, tail  # noqa: E402
 from methods import FEATURES, features, source, write_class  # noqa: E402
 from shrink import shrink  # noqa: E402
 
@@ -134,11 +134,12 @@ def main():
     parser.add_argument("--seeds", default="1-8")
     parser.add_argument("--methods", type=int, default=100)
     parser.add_argument("--size", type=int, default=8, help="most statements at the top of a method")
-    parser.add_argument("--build", type=Path, default=ROOT / "build/debug")
+    parser.add_argument("--build", type=Path, help="a build as it is; else that of ./check, up to date")
     parser.add_argument("--program", help="in the build, what runs the compiled half in place of the machine")
     parser.add_argument("--write", type=Path)
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
+    options.build = options.build or build_tests()
     chosen = features(options.level)
     first, _, last = options.seeds.partition("-")
     seeds = list(range(int(first), int(last or first) + 1))

@@ -18,7 +18,7 @@ from pathlib import Path
 HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent))
 
-from machine import ROOT, Failure, compile_java, complains, run, tail  # noqa: E402
+from machine import Failure, build_tests, compile_java, complains, run, tail  # noqa: E402
 
 LONGEST_RUN = 3600  # seconds
 MOST_FAILURES = 10
@@ -59,10 +59,11 @@ def main():
     parser = argparse.ArgumentParser(
         description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter
     )
-    parser.add_argument("--build", type=Path, default=ROOT / "build/debug")
+    parser.add_argument("--build", type=Path, help="a build as it is; else that of ./check, up to date")
     parser.add_argument("--seconds", type=int, default=600)
     parser.add_argument("--families", type=int, default=200)
     options = parser.parse_args()
+    options.build = options.build or build_tests()
 
     folder = options.build / "stress" / str(os.getpid())
     make_families(options.build, folder, options.families)
