@@ -81,7 +81,6 @@ struct Sweep {
         for (int i = 0; i < n; i++) changed |= equation(minfo, pass, flow, blocks[i], eqn) == 1;
         return changed;
     }
-    // Each list is solved before the next one is begun.
     template <typename Solve>
     int every_list(Solve solve) const {
         solve(minfo->dfs_list + 1, minfo->n_dfs_list - 2);
@@ -99,17 +98,21 @@ struct Sweep {
         jit_assert(!round());
 #endif
     }
+    // All lists in each round: a break out of a finally block leads from its subroutine to a block of another list.
     int iterate_backward() const {
-        return every_list(
-            [this](const int32_t *blocks, int n) { repeat([&] { return backward(blocks, n); }); });
+        repeat([this] {
+            bool changed = false;
+            every_list([&](const int32_t *blocks, int n) { changed |= backward(blocks, n); });
+            return changed;
+        });
+        return 0;
     }
-    // A subroutine leads to blocks of the method's list where a handler within it leads there, too.
     int iterate_forward() const {
-        every_list([this](const int32_t *blocks, int n) { repeat([&] { return forward(blocks, n); }); });
-        for (bool changed = minfo->n_jsr_entry > 0; changed;) {
-            changed = false;
+        repeat([this] {
+            bool changed = false;
             every_list([&](const int32_t *blocks, int n) { changed |= forward(blocks, n); });
-        }
+            return changed;
+        });
         return 0;
     }
 };

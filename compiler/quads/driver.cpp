@@ -4,6 +4,7 @@
 
 #include "bytecode/bytecode.h"
 #include "dump/dump.h"
+#include "memory/bits.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
 #include "quads/constants.h"
@@ -156,13 +157,18 @@ void get_new_dfs_list(methodinformation *minfo, dfq_attr *dfq, int32_t *n, int32
         dfq->dfs_list = minfo->dfs_list;
         if (minfo->n_jsr_entry > 0) {
             dfq->dfs_list = wmem_new<int32_t>(minfo->wsid_local, nbb_minfo(minfo));
-            int32_t *end = std::copy_n(minfo->dfs_list, minfo->n_dfs_list, dfq->dfs_list);
-            for (int i = 0; i < minfo->n_jsr_entry; i++) {
-                const jsrinformation &jsr = minfo->jsr_entry[i];
-                jit_assert(end + jsr.n_dfs_list <= dfq->dfs_list + nbb_minfo(minfo));
-                end = std::copy_n(jsr.dfs_list, jsr.n_dfs_list, end);
-            }
-            dfq->ndfs = end - dfq->dfs_list;
+            dfq->ndfs = 0;
+            auto *listed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(nbb_minfo(minfo)));
+            const auto add = [&](const int32_t *blocks, int count) {
+                for (int i = 0; i < count; i++) {
+                    if (get_bit(listed, blocks[i])) continue;  // subroutines may leave for the same place
+                    set_bit(listed, blocks[i]);
+                    dfq->dfs_list[dfq->ndfs++] = blocks[i];
+                }
+            };
+            add(minfo->dfs_list, minfo->n_dfs_list);
+            for (int i = 0; i < minfo->n_jsr_entry; i++)
+                add(minfo->jsr_entry[i].dfs_list, minfo->jsr_entry[i].n_dfs_list);
         }
     }
     *n = dfq->ndfs;

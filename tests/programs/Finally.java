@@ -204,6 +204,47 @@ public class Finally {
         return a;
     }
 
+    /** Two finally blocks leave for the same place, which nothing else reaches. */
+    private static int leaves(int n) {
+        out: {
+            try {
+                try {
+                    n++;
+                } finally {
+                    if (n > 6) break out;
+                }
+            } finally {
+                if (n > 3) break out;
+            }
+            return n;
+        }
+        int sum = 0;
+        for (int i = 0; i < n; i++) {
+            if (i % 3 == 0) sum += 10;
+            else if (i % 3 == 1) sum *= 2;
+            else sum -= n;
+        }
+        return sum;
+    }
+
+    /** What the finally blocks write is known behind the loop, to which only they lead. */
+    private static int goesOn(int n) {
+        int s = n;
+        for (int i = 0; i < 2; i++) {
+            try {
+                try {
+                    s = s * 3 + 3;
+                } finally {
+                    if (n == 2) continue;
+                }
+            } finally {
+                s = s * 3 + 4;
+            }
+            fail("not left");
+        }
+        return s;
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("return", leave(0), 1);
         expect("return", "a0 b c d f");
@@ -238,6 +279,10 @@ public class Finally {
         Check.equal("not chosen", second.value, 0);
         Check.equal("end of finally by its handler", handled(3), 40);
         Check.equal("finally without end", handledOutside(3), 60);
+        Check.equal("continue from finally", goesOn(2), 292);
+        Check.equal("left by nobody", leaves(2), 3);
+        Check.equal("left by the outer finally", leaves(3), 26);
+        Check.equal("left by the inner finally", leaves(8), 77);
 
         Check.equal("return from synchronized", locked(0), 1);
         free("return");
