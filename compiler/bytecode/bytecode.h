@@ -30,8 +30,7 @@ void set_cf_jit_handlers(methodinformation *minfo, void *const *native);
 int find_catcher_bb(const methodinformation *minfo, int region, ClassClass *thrown);
 
 // Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already.
-// Leaves
-// `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
+// Leaves `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
 int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 
 // Rebuilds depth-first list and subroutine lists after edits, and takes blocks that are no longer reached out
@@ -53,7 +52,6 @@ struct member_names {
 };
 member_names get_memberref_names(ClassClass *cb, ExecEnv *ee, int index);  // field or method reference
 char fieldref_type(ClassClass *cb, ExecEnv *ee, int index);  // first character of the field's signature
-const char *nameandtype_signature(ClassClass *cb, ExecEnv *ee, int index);
 // The loader's resolution of an entry, with the class's record already at hand or loaded, never initialised.
 // A pending exception of the attempt is dropped, but for ThreadDeath.
 bool resolve_entry(ExecEnv *ee, cp_item *cp, int index, CpTag tag);

@@ -100,10 +100,6 @@ char fieldref_type(ClassClass *cb, ExecEnv *ee, int index) {
     return type;
 }
 
-const char *nameandtype_signature(ClassClass *cb, ExecEnv *ee, int index) {
-    return read_name_type(cb, ee, index).type;
-}
-
 int resolve_java_lang_methodref(ClassClass *caller, int index, const char *class_name, const char *name,
                                 const char *signature, ExecEnv *ee) {
     jit_assert(0 < index && index < caller->constantpool_count);

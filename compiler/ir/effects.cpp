@@ -26,17 +26,6 @@ int memory_changed(const cattr *c) {
     return memory_set(c, P_CHANGES_FIELDS, P_CHANGES_STATICS, P_CHANGES_ELEMENTS);
 }
 
-bool must_stay_below(const cattr *load, const cattr *c) {
-    const int read = memory_read(load);
-    if (read & memory_changed(c)) return true;
-    if (read & MEMORY_FIELDS && does(c, P_GUARDS_FIELDS)) return true;
-    if (read & MEMORY_ELEMENTS && does(c, P_GUARDS_ELEMENTS)) return true;
-    if (!does(c, P_GUARDS_REFERENCE) || !does(load, P_DEREFERENCES)) return false;
-    const dunit *checked = src1_cattr(c), *reference = src1_cattr(load);
-    return !is_local_dunit(checked) || !is_local_dunit(reference) ||
-           data_dunit(checked) == data_dunit(reference);
-}
-
 // ---- Exceptions
 
 static bool is_division(const cattr *c) {

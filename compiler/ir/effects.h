@@ -1,9 +1,5 @@
 // What an operation does besides its result: the questions that every pass asks before it moves, joins or drops
 // one. The answers come from ir/opcodes.def and, where the opcode alone cannot say, from the record.
-//
-// Two questions look alike. "May the value differ afterwards?" decides whether a value that is at hand can be used
-// again: `memory_changed`. "Must a load stay below it?" decides whether a load can be moved up: `must_stay_below`.
-// A bounds check answers yes to the second alone.
 #pragma once
 
 #include "ir/cattr.h"
@@ -13,11 +9,7 @@ enum Memory : uint8_t { MEMORY_FIELDS = 1, MEMORY_STATICS = 2, MEMORY_ELEMENTS =
 // Sets of Memory. What may run an initialiser, take a lock or load a class changes all; so does an access to a
 // volatile field.
 int memory_read(const cattr *c);
-int memory_changed(const cattr *c);
-
-// Quadruple form: `load` might fault or give another value when it was done before `c`. Its operands are not
-// looked at.
-bool must_stay_below(const cattr *load, const cattr *c);
+int memory_changed(const cattr *c);  // whose values may differ afterwards
 
 // Quadruple form.
 bool may_raise(const cattr *c);

@@ -59,7 +59,7 @@ static bool wants_chains(const methodinformation *m) {
 
 // Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
 static int optimize(methodinformation *m, dfq_attr *dfq) {
-    dfq->flags |= DFQ_FIRST_ROUNDS | DFQ_NULLCHECKS;
+    dfq->flags |= DFQ_NULLCHECKS;
     if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
     if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
     if (step(m, "local objects", keep_local_objects(m, dfq)) == 1) return 17;

@@ -116,17 +116,13 @@
 // What the driver hands to every pass of the quadruple phase.
 struct dfq_attr {
     uint32_t flags;  // DFQ_
-    uintptr_t pass_word[6];
     uintptr_t handler_live;  // locals live at the entry of any handler: a set, or a vector for more than 32
     uintptr_t jsr_live;      // ... of any subroutine
-    uintptr_t pass_word9;
     int32_t ndfs;
     int32_t *dfs_list;  // cached order of get_new_dfs_list, or null
-    uintptr_t pass_word12;
 };
 
 enum DfqFlags : uint32_t {
-    DFQ_FIRST_ROUNDS = 0x0004,
     DFQ_CFG_CHANGED = 0x0040,    // the driver rebuilds the depth-first list
     DFQ_COMMONED = 0x1000,       // copy propagation must run again
     DFQ_DEAD_STORES = 0x2000,    // dead stores must be removed again

@@ -82,8 +82,6 @@ struct Operation {
     give_up_method("an operation without code");
 }
 
-constexpr int ELEMENT_STORE = 8;  // with an IaloadOp: through an element address
-
 int element_kind(int element_type) {
     switch (element_type) {
         case T_OBJECT:
@@ -107,7 +105,7 @@ void emit_element_store(const Operation &o) {
     const bool by_address = opc == OPC_EASTORE;
     const int kind = opc == OPC_IASTORE   ? Get_TYPE(o.c)
                      : opc == OPC_AASTORE ? int{IALOAD_OP_A}
-                     : by_address         ? element_kind(Get_TYPE(o.c)) | ELEMENT_STORE
+                     : by_address         ? element_kind(Get_TYPE(o.c)) | ELEMENT_BY_ADDRESS
                                           : 0;
     if (!is_op_vacant(ops[3]))
         gen_astore_long(o.ia, kind, ops[0], ops[1], {ops[2], ops[3]}, o.slot);
@@ -597,7 +595,7 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
     jit_assert(written <= ia->bb_bytes[bb->bb_id]);
 }
 
-bool is_emitted(const bbattribute *bb) {
+bool waits_for_code(const bbattribute *bb) {
     return bb->n_code && !Is_unreach_bbattr(bb) && !(bb->attr & BBATTR_MARKED);
 }
 
@@ -606,9 +604,9 @@ bool is_emitted(const bbattribute *bb) {
 void emit_blocks(inst_attr *ia, const int32_t *list, int n) {
     for (int i = 0; i < n; ++i) {
         bbattribute *bb = ia->BB_tbl[list[i]];
-        if (!is_emitted(bb)) continue;
+        if (!waits_for_code(bb)) continue;
         int j = i + 1;
-        while (j < n && !is_emitted(ia->BB_tbl[list[j]])) ++j;
+        while (j < n && !waits_for_code(ia->BB_tbl[list[j]])) ++j;
         emit_block(ia, bb, j < n ? list[j] : -1);
     }
     ia->current_bb = 0;

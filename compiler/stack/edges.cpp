@@ -50,7 +50,6 @@ int add_blocks(methodinformation *minfo, int n, const bbattribute *like) {
         bb->mb = like->mb;
         bb->scope = like->scope;
         bb->clazz = like->clazz;
-        bb->scope = like->scope;
         copy_stack_ranges(bb, like);
     }
     return first;
