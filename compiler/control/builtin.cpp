@@ -1,6 +1,6 @@
 // Hand-written code in place of a method's compiled code.
 
-#include "control/compiling.h"
+#include "memory/compile_frame.h"
 #include "control/control.h"
 #include "ir/method_status.h"
 #include "machine/link_vector.h"

@@ -2,11 +2,9 @@
 //
 //   first_call.cpp   the lock, the levels, installation, the way back to the interpreter
 //   driver.cpp       one attempt: the method's record, and its passes
-//   passes.cpp       the order of all passes
+//   passes.cpp       the order of all passes; block_passes.cpp and quad_passes.cpp those of the two optimisers
 //   steps.cpp        what the driver itself does between the passes of other rooms
-//   compiling.cpp    what a running compile hangs on its thread
 //   rejit.cpp        the list of a method's patchable calls
-//   analysis.cpp     callees that the inliner asks about
 //   builtin.cpp      hand-written code in place of compiled code
 //   replacements.cpp which methods of the class library get it
 #pragma once
@@ -22,11 +20,6 @@ extern "C" int jit_fast_compile(methodblock *mb, ExecEnv *ee, void *transfer_poi
 // Gives a method its own record and pools, or, without a record (`*minfo` null), makes one in its main pool.
 // Options are the caller's when the method is analysed for one. 0: done; 1: no memory, `*minfo` is null.
 int gencode_driver_setup(methodinformation **minfo, methodblock *mb, methodinformation *caller);
-
-// Reads a callee for the inliner, within the caller's compile. Its record when it may be copied into a
-// caller, the same for all calls; it lives as long as the compiled method's own. Else null. Empties the
-// method's `wsid_local`.
-methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *caller, ExecEnv *ee, int depth);
 
 // Drops one reference; the last one frees the pools, and with them all that the compile knows of the method.
 void release_minfo(methodinformation *minfo);

@@ -29,6 +29,17 @@ enum AttemptResult { ATTEMPT_DONE = 0, ATTEMPT_FAILED = 1 };
 // AttemptAbandoned.
 AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit);
 
+// ---- block_passes.cpp
+// Pass 2, for the optimised level. Leaves the stack form, and on the method block whether callers may take
+// the method in. 1: done, 0: failed.
+int gencode_optimization(methodinformation *minfo);
+
+// ---- quad_passes.cpp
+// The quadruple phase. Needs `stack_regalloc_driver`, and the deepest stacks in `max_int_stack` and
+// `max_fp_stack`. Leaves the form that quads/quads.h describes and empties `wsid_local`. 0: done; 1: failed,
+// `*failure` names the step.
+int Q_optimization_driver(methodinformation *minfo, int *failure);
+
 void set_options(methodinformation *minfo, int level);  // what this method gets at this level
 
 void log_channels(methodinformation *minfo);  // the method's copies of the channels: open when it is traced

@@ -8,7 +8,7 @@
 #include <atomic>
 #include <new>
 
-#include "control/compiling.h"
+#include "memory/compile_frame.h"
 #include "control/driver.h"
 #include "hierarchy/hierarchy.h"
 #include "ir/method_status.h"

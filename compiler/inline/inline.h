@@ -2,6 +2,7 @@
 //
 //   call_sites.cpp      the method's list of calls, and which of them may disappear
 //   recursion.cpp       a method that ends by calling itself begins anew instead
+//   analysis.cpp        callees are read, each once
 //   plan.cpp            which of them do, by place, size and gain
 //   parameters.cpp      who makes their arguments
 //   direct.cpp          which bodies are so simple that they may stand in the calling block
@@ -31,6 +32,11 @@ void add_caller_minfo(methodinformation *caller, methodinformation *callee, bbat
 int convert_tail_recursion(methodinformation *minfo);
 // Bodies take the place of calls, in the stack form. Needs order, loops and `callee_list`. 1: done.
 int inline_calls(methodinformation *minfo);
+
+// Reads a callee for the inliner, within the caller's compile. Its record when it may be copied into a
+// caller, the same for all calls; it lives as long as the compiled method's own. Else null. Empties the
+// method's `wsid_local`.
+methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *caller, ExecEnv *ee, int depth);
 
 inline methodblock *callee_mb(const mlist *site) {  // null: not resolved
     switch (target_kind(site)) {

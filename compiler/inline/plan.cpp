@@ -6,7 +6,6 @@
 
 #include <algorithm>
 
-#include "control/control.h"
 #include "dump/dump.h"
 #include "inline/callees.h"
 #include "inline/inliner.h"

@@ -21,6 +21,10 @@ enum Reg : int {
     DH = ESI,
     BH = EDI,
 };
+constexpr const char *reg_name(int reg) {  // "eax"; "---" for none
+    constexpr const char *names[] = {"---", "eax", "edx", "ecx", "ebx", "esp", "ebp", "esi", "edi"};
+    return names[reg & 0xFF];
+}
 constexpr int REG_UNTRACKED =
     0x10000;  // with a register number: not noted as used; also marks an opcode digit
 

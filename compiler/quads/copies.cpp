@@ -14,7 +14,7 @@
 #include "memory/pool.h"
 #include "quads/dataflow.h"
 #include "quads/fold.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "stack/stack.h"
 #include "trace/trace.h"
 

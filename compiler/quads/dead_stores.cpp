@@ -6,7 +6,7 @@
 #include "dump/dump.h"
 #include "memory/pool.h"
 #include "quads/live_locals.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 
 static bool has_other_effect(const cattr *c) {
     return may_raise(c) || memory_changed(c) ||

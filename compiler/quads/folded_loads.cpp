@@ -11,7 +11,7 @@
 #include "ir/effects.h"
 #include "ir/local_set.h"
 #include "quads/operand_rules.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "trace/trace.h"
 
 namespace {

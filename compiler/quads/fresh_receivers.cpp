@@ -8,7 +8,7 @@
 #include <algorithm>
 
 #include "memory/pool.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/operand_rules.h"
-#include "quads/passes.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
 

@@ -11,7 +11,7 @@
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
 #include "quads/fold.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "quads/writer.h"
 #include "stack/stack.h"
 

@@ -10,7 +10,7 @@
 
 #include "ir/effects.h"
 #include "memory/pool.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 
 namespace {
 

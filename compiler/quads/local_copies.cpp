@@ -12,7 +12,7 @@
 #include "ir/block.h"
 #include "ir/effects.h"
 #include "ir/local_set.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "trace/trace.h"
 
 namespace {

@@ -17,7 +17,7 @@
 #include "quads/constants.h"
 #include "quads/copy_record.h"
 #include "quads/dataflow.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "stack/stack.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "memory/pool.h"
 #include "quads/constants.h"
 #include "quads/dataflow.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "trace/trace.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "memory/pool.h"
 #include "quads/dataflow.h"
 #include "quads/live_locals.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "trace/trace.h"
 
 namespace {

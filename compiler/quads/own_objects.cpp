@@ -14,7 +14,7 @@
 #include "machine/link_vector.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 
 namespace {
 

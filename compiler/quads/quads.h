@@ -1,6 +1,5 @@
 // Pass 3, second half: every operation gets explicit operands, and the passes that work on them.
 //
-//   driver.cpp           the order of all passes
 //   transform.cpp        what operations do silently becomes operations; checks.cpp, invokes.cpp,
 //                        arraycopy.cpp and shuffles.cpp do it for their families
 //   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
@@ -135,12 +134,39 @@ enum DfqFlags : uint32_t {
 // 0: done, 1: failed.
 int Bytecode_Transformation(methodinformation *minfo);
 
-// The quadruple phase. Needs `stack_regalloc_driver`, and the deepest stacks in `max_int_stack` and
-// `max_fp_stack`. Leaves the form above and empties `wsid_local`. 0: done; 1: failed, `*failure` names the
-// step.
-int Q_optimization_driver(methodinformation *minfo, int *failure);
-
 // The blocks in the order of the passes: the depth-first list, then each subroutine's.
 void get_new_dfs_list(methodinformation *minfo, dfq_attr *dfq, int32_t *n, int32_t **list);
 // For passes that have changed edges or added blocks.
 void order_blocks_anew(methodinformation *minfo, dfq_attr *dfq);
+
+// ---- The passes, in the order of their first run. Each gives 0, or 1 when it failed.
+int generate_quadruple(methodinformation *minfo);
+int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first);
+int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
+// By block, 1 + the only successor that remains, or 0: the branches go, and all tables are made anew.
+void follow_decisions(methodinformation *minfo, dfq_attr *dfq, const uint8_t *decided);
+void bind_fresh_receivers(methodinformation *minfo, dfq_attr *dfq);
+int keep_local_objects(methodinformation *minfo, dfq_attr *dfq);
+int take_known_ways(methodinformation *minfo, dfq_attr *dfq);
+void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
+int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq);
+int join_range_tests(methodinformation *minfo, dfq_attr *dfq);
+int keep_texts(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
+// Bounds checks or branches to a throw, and no calls.
+bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
+int version_loops(methodinformation *minfo, dfq_attr *dfq);
+int leave_last_rounds(methodinformation *minfo, dfq_attr *dfq);
+int share_quotients(methodinformation *minfo);
+int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
+int narrow_longs(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);
+int put_off_monitors(methodinformation *minfo);
+int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
+int remove_local_copies(methodinformation *minfo);
+int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
+int fold_loads(methodinformation *minfo);
+int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

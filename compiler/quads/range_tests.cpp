@@ -6,7 +6,7 @@
 #include "ir/effects.h"
 #include "ir/text.h"
 #include "memory/pool.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "quads/writer.h"
 #include "stack/stack.h"
 

@@ -4,7 +4,7 @@
 // entry block and blocks that never reach the exit carry both.
 
 #include "memory/pool.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "trace/assert.h"
 
 int dataflow_athrow(methodinformation *minfo, dfq_attr *) {

@@ -5,7 +5,6 @@
 #include "machine/exception.h"
 #include "ir/registers.h"
 #include "trace/trace.h"
-#include "x86/instruction.h"
 
 void restore_csr_to_context(const uint32_t *save_area, uint32_t frame_info, ExceptionContext *context) {
     uint32_t *const places[] = {&context->ebp, &context->ebx, &context->esi, &context->edi};

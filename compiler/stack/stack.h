@@ -1,6 +1,5 @@
 // Pass 2: the optimiser of the stack form, and what keeps blocks and their tables consistent after edits.
 //
-//   optimize.cpp    the order of the steps
 //   edges.cpp       new blocks, edges that go
 //   copy.cpp        copies of operations and blocks, from other methods too
 //   order.cpp       all tables are derived anew from the successors
@@ -97,10 +96,6 @@
 #include <initializer_list>
 
 #include "ir/method.h"
-
-// Pass 2, for the optimised level. Leaves the stack form, and on the method block whether callers may take
-// the method in. 1: done, 0: failed.
-int gencode_optimization(methodinformation *minfo);
 
 // ---- Blocks and edges
 

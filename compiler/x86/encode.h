@@ -33,7 +33,6 @@ enum Segment { SEG_CS, SEG_SS, SEG_DS, SEG_ES, SEG_FS, SEG_GS, SEG_NONE };
 inline bool IS_IMM8(int32_t value) { return value == static_cast<int8_t>(value); }
 int reg_to_high_byte(int reg);  // EAX to AH ...
 int high_byte_to_reg(int reg);  // ... and back
-const char *reg_name(int reg);  // "eax"; "---" for none
 const char *condition_name(int cond);
 
 // ---- Jumps and calls. TARGET_PATCHED_LATER as the target is written unchanged.

@@ -15,10 +15,6 @@ constexpr int LISTING_COLUMN = 41;
 
 // ================ Names
 
-const char *reg_name(int reg) {
-    static const char *const names[] = {"---", "eax", "edx", "ecx", "ebx", "esp", "ebp", "esi", "edi"};
-    return names[reg & 0xFF];
-}
 const char *word_name(int reg) { return reg_name(reg) + 1; }
 const char *byte_name(int reg) {
     static const char *const names[] = {"--", "al", "dl", "cl", "bl", "ah", "ch", "dh", "bh"};

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "control/driver.h"
+#include "inline/inline.h"
 #include "fake_machine.h"
 #include "ir/method_status.h"
 #include "memory/invokers.h"

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "bytecode/bytecode.h"
-#include "control/compiling.h"
+#include "memory/compile_frame.h"
 #include "control/driver.h"
 #include "host/classes.h"
 #include "host/link_vector.h"

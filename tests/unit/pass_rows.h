@@ -14,7 +14,7 @@
 #include "dump/dump.h"
 #include "ir/bytecodes.h"
 #include "java_machine.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "slots/slots.h"
 #include "unit.h"
 

@@ -17,7 +17,7 @@
 #include "ir/local_set.h"
 #include "quads/copy_record.h"
 #include "quads/elements.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 
 // A bit for each expression of the run, from the lowest.
 using ExprSet = uint64_t;

@@ -20,7 +20,7 @@
 
 #include <algorithm>
 
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "stack/stack.h"
 
 // ---- copies.cpp

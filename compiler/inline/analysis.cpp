@@ -6,8 +6,7 @@
 #include <algorithm>
 
 #include "bytecode/bytecode.h"
-#include "control/compiling.h"
-#include "control/control.h"
+#include "memory/compile_frame.h"
 #include "inline/inline.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"

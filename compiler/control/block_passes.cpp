@@ -3,6 +3,7 @@
 #include <string>
 
 #include "bytecode/bytecode.h"
+#include "control/driver.h"
 #include "dump/dump.h"
 #include "inline/inline.h"
 #include "ir/method_status.h"

@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "bytecode/bytecode.h"
+#include "control/driver.h"
 #include "dump/dump.h"
-#include "memory/bits.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
-#include "quads/constants.h"
-#include "quads/passes.h"
+#include "quads/quads.h"
 #include "regs/regs.h"
 #include "stack/stack.h"
 #include "trace/trace.h"
@@ -143,34 +142,4 @@ int Q_optimization_driver(methodinformation *minfo, int *failure) {
     dump_codeattr(minfo, minfo->gen_file);
     debug_hook_pass_end();
     return 0;
-}
-
-void order_blocks_anew(methodinformation *minfo, dfq_attr *dfq) {
-    put_blocks_in_order(minfo);
-    dfq->ndfs = 0;
-    dfq->dfs_list = nullptr;
-}
-
-void get_new_dfs_list(methodinformation *minfo, dfq_attr *dfq, int32_t *n, int32_t **list) {
-    if (!dfq->dfs_list) {
-        dfq->ndfs = minfo->n_dfs_list;
-        dfq->dfs_list = minfo->dfs_list;
-        if (minfo->n_jsr_entry > 0) {
-            dfq->dfs_list = wmem_new<int32_t>(minfo->wsid_local, nbb_minfo(minfo));
-            dfq->ndfs = 0;
-            auto *listed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(nbb_minfo(minfo)));
-            const auto add = [&](const int32_t *blocks, int count) {
-                for (int i = 0; i < count; i++) {
-                    if (get_bit(listed, blocks[i])) continue;  // subroutines may leave for the same place
-                    set_bit(listed, blocks[i]);
-                    dfq->dfs_list[dfq->ndfs++] = blocks[i];
-                }
-            };
-            add(minfo->dfs_list, minfo->n_dfs_list);
-            for (int i = 0; i < minfo->n_jsr_entry; i++)
-                add(minfo->jsr_entry[i].dfs_list, minfo->jsr_entry[i].n_dfs_list);
-        }
-    }
-    *n = dfq->ndfs;
-    *list = dfq->dfs_list;
 }

@@ -1,6 +1,6 @@
 // What a running compile hangs on its thread.
 
-#include "control/compiling.h"
+#include "memory/compile_frame.h"
 
 #include "memory/pool.h"
 
