@@ -6,9 +6,7 @@
 //   control_flow.cpp    successors, subroutines, try ranges
 //   idioms.h            what the bytecode says in many words becomes one operation
 //   loop_regions.cpp    backward branches grouped into nests; loop_table.cpp makes the loops of them
-//   depth_first.cpp     the order of the blocks, which is the order of passes and of the code
 //   try_regions.cpp     region numbers and the compiled catch-frame table
-//   straighten.cpp      joins chains of blocks, once operations have operands
 //   constant_pool.cpp   what the constant pool says of a reference, without loading anything
 #pragma once
 
@@ -28,23 +26,6 @@ void set_cf_jit_handlers(methodinformation *minfo, void *const *native);
 // The block whose code catches an exception of class `thrown` in try region `region` of the block's method;
 // -1: none. Valid until `set_cf_jit_handlers`.
 int find_catcher_bb(const methodinformation *minfo, int region, ClassClass *thrown);
-
-// Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already.
-// Leaves `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
-int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
-
-// Rebuilds depth-first list and subroutine lists after edits, and takes blocks that are no longer reached out
-// of all counts. Blocks that are marked unreachable when it starts must be in no count already. 1: done.
-int regenerate_dfs(methodinformation *minfo);
-
-// ---- Loops: what passes that edit blocks keep in order
-void remove_exit_from_loop(loopinformation *loop, const bbattribute *bb);      // every occurrence
-void remove_loop_from_table(methodinformation *minfo, loopinformation *loop);  // the last one takes its id
-void remove_bb_from_loop(loopinformation *loop, bbattribute *bb);              // from all its levels
-void invalidate_loop(loopinformation *loop);
-// Invalidate loops that have no edge from inside into an entry, and those that hold blocks of a subroutine.
-void invalidate_unclosed_loops(methodinformation *minfo);
-void invalidate_loops_of_subroutines(methodinformation *minfo);
 
 // ---- Constant pool. `ee` is the current thread's; unresolved entries are read under the class's lock.
 struct member_names {

@@ -6,6 +6,7 @@
 #include "bytecode/front_end.h"
 #include "bytecode/idioms.h"
 #include "dump/dump.h"
+#include "graph/graph.h"
 #include "ir/method_status.h"
 
 block_range blocks_of_range(const methodblock *mb, const exceptiontable *entry, const pc_entry *pc2bb) {
@@ -28,12 +29,6 @@ void mark_try_ranges(methodinformation *minfo, const pc_entry *pc2bb) {
         for (int bb = range.first; bb <= range.last; ++bb)
             minfo->bb_table[bb]->attr |= BBATTR_WITHIN_TRY_RANGE;
     }
-}
-
-void set_successors(methodinformation *minfo, bbattribute *bb, std::initializer_list<int32_t> to) {
-    bb->n_fwd_entry = to.size();
-    bb->fwd_entry = wmem_new<int32_t>(minfo->wsid, to.size());
-    std::copy(to.begin(), to.end(), bb->fwd_entry);
 }
 
 // Block 0 leads to block 1, to the handlers, and by negative numbers to the subroutines, which are added as
@@ -243,11 +238,6 @@ bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
 }
 
 }  // namespace
-
-void trace_blocks(const methodinformation *minfo, const char *format) {
-    trace_step(minfo, format);
-    if (minfo->il_file) dump_bb_table(minfo->bb_table, minfo->n_bb, minfo, minfo->il_file);
-}
 
 int generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions) {
     check_break_at(minfo->mb, GENCODE_FLANA_1);

@@ -70,12 +70,8 @@ void add_backward_branch(region_state *state, int pc, int target, bool transfer_
 void end_regions(region_state *state);
 
 // ---- From blocks to the graph
-// The step that was taken, on the method's IL channel, and its blocks. `format` takes name, signature and
-// class.
-void trace_blocks(const methodinformation *minfo, const char *format);
 int generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions);
 void fast_gen_loop(methodinformation *minfo, const loop_region *regions, const pc_entry *pc2bb);
-int generate_dfs_list(methodinformation *minfo);
 
 // ---- Try regions
 void set_try_region_no_flags(methodinformation *minfo, const pc_entry *pc2bb);

@@ -8,6 +8,7 @@
 #include "inline/inline.h"
 #include "ir/method_status.h"
 #include "loops/loops.h"
+#include "graph/graph.h"
 #include "stack/stack.h"
 #include "stack/values/values.h"
 #include "trace/trace.h"

@@ -9,7 +9,7 @@
 #include "quads/chains/chains.h"
 #include "quads/quads.h"
 #include "regs/regs.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/trace.h"
 
 static int straighten(methodinformation *minfo) {

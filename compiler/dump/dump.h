@@ -75,3 +75,7 @@ bool survives_injected_fault(const methodinformation *minfo, const char *step, i
 // ---- Stop points for a debugger
 void debug_hook_pass_begin();
 void debug_hook_pass_end();
+
+// The step that was taken, on the method's IL channel, and its blocks. `format` takes name, signature and
+// class.
+void trace_blocks(const methodinformation *minfo, const char *format);

@@ -295,3 +295,10 @@ void dump_minfo(const methodinformation *minfo, FILE *stream) {
     if (minfo->n_loops > 0) dump_loop_table(minfo->loop_table, minfo->n_loops, minfo, stream);
     if (minfo->n_jsr_entry > 0) dump_jsr_entry(minfo->jsr_entry, minfo->n_jsr_entry, stream);
 }
+
+void trace_blocks(const methodinformation *minfo, const char *format) {
+    const fieldblock &fb = minfo->mb->fb;
+    if (!minfo->il_file) return;
+    print_file(minfo->il_file, format, fb.name, fb.signature, fb.clazz->name);
+    dump_bb_table(minfo->bb_table, minfo->n_bb, minfo, minfo->il_file);
+}

@@ -8,14 +8,14 @@
 // the first half then ends in a place that can be patched, and the call fetches the arguments from where the
 // body reads them.
 //
-// The tables of the method are void afterwards, see stack/stack.h.
+// The tables of the method are void afterwards, see graph/graph.h.
 
 #include <algorithm>
 #include <iterator>
 
 #include "inline/inliner.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 namespace {

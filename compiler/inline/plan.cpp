@@ -11,7 +11,7 @@
 #include "inline/inliner.h"
 #include "machine/link_vector.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/trace.h"
 
 namespace {

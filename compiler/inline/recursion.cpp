@@ -23,7 +23,7 @@
 #include "ir/block_numbers.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/trace.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include "ir/compares.h"
 #include "loops/loops.h"
 #include "machine/object.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 int filled_type(const cattr *store) {

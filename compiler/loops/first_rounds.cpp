@@ -11,7 +11,7 @@
 #include "loops/dag/dag.h"
 #include "loops/loops.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

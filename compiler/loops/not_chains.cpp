@@ -4,7 +4,7 @@
 //     b = !b; b = !b;   ->  b = b != 0, of which nothing is left when b is a boolean anyway
 
 #include "loops/loops.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "ir/compares.h"
 #include "loops/loops.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

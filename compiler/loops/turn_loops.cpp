@@ -12,7 +12,7 @@
 #include "ir/block_numbers.h"
 #include "loops/loops.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "quads/dataflow.h"
 #include "quads/fold.h"
 #include "quads/quads.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/trace.h"
 
 namespace {

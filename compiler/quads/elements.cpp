@@ -4,7 +4,7 @@
 
 #include "ir/effects.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 static bool makes_array(const cattr *c) {
     return Get_OPC(c) == OPC_NEWARRAY || Get_OPC(c) == OPC_ANEWARRAY || Get_OPC(c) == OPC_MULTIANEWARRAY;

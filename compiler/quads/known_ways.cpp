@@ -13,7 +13,7 @@
 #include "quads/fold.h"
 #include "quads/quads.h"
 #include "quads/writer.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 // The branch, if the block holds nothing else and is like any other.
 static cattr *lonely_branch(const bbattribute *bb) {

@@ -16,7 +16,7 @@
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

@@ -18,7 +18,7 @@
 #include "quads/copy_record.h"
 #include "quads/dataflow.h"
 #include "quads/quads.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // The order in which passes over quadruples visit the blocks.
 
+#include "graph/graph.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
-#include "stack/stack.h"
 
 void order_blocks_anew(methodinformation *minfo, dfq_attr *dfq) {
     put_blocks_in_order(minfo);

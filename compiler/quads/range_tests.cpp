@@ -8,7 +8,7 @@
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "quads/writer.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 // (x86/late_frame.cpp).
 
 #include "ir/block_numbers.h"
+#include "graph/graph.h"
 #include "stack/stack.h"
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include "control/driver.h"
 #include "java_machine.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "control/driver.h"
 #include "dump/dump.h"
 #include "java_machine.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "unit.h"
 
 namespace {

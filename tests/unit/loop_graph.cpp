@@ -7,7 +7,7 @@
 #include "java_machine.h"
 #include "loops/dag/dag.h"
 #include "loops/loops.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "stack_form.h"
 #include "unit.h"
 

@@ -2,7 +2,7 @@
 
 #include "loops/loops.h"
 #include "pass_rows.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 #define PARAMETERS "LI10 = aI0 ILOCALCOPY; LI11 = aI1 ILOCALCOPY; "
 

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "loops/dag/dag.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 // Loads of locals and constants are as cheap as what would take their place.
 static constexpr int LEAST_OPERATIONS = 3;

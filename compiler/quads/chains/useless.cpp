@@ -12,7 +12,7 @@
 #include "machine/link_vector.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/trace.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "quads/common/common.h"
 #include "quads/dataflow.h"
 #include "quads/operand_rules.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/trace.h"
 
 namespace {

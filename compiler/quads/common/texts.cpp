@@ -14,7 +14,7 @@
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/writer.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 

@@ -21,7 +21,7 @@
 #include <algorithm>
 
 #include "quads/quads.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 // ---- copies.cpp
 

@@ -11,7 +11,7 @@
 
 #include "ir/compares.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "stack/values/facts.h"
 #include "stack/values/values.h"
 

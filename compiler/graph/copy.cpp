@@ -8,7 +8,7 @@
 
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 void copy_codeattrs(cattr *const *to, cattr *const *from, int n) {

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 void remove_nops(methodinformation *minfo) {
     for (bbattribute *bb : reachable_blocks(minfo)) {

@@ -7,8 +7,8 @@
 
 #include <algorithm>
 
-#include "bytecode/bytecode.h"
 #include "dump/dump.h"
+#include "graph/graph.h"
 #include "memory/pool.h"
 #include "trace/trace.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 // ---- Blocks

@@ -7,7 +7,11 @@
 
 #include <algorithm>
 
-#include "bytecode/front_end.h"
+#include "dump/dump.h"
+#include "graph/graph.h"
+#include "memory/bits.h"
+#include "memory/pool.h"
+#include "trace/assert.h"
 
 namespace {
 

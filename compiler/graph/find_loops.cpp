@@ -11,7 +11,7 @@
 #include <algorithm>
 
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 namespace {

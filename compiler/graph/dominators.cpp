@@ -7,7 +7,7 @@
 #include <cstdlib>
 
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 namespace {

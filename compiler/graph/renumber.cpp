@@ -8,7 +8,7 @@
 #include "dump/dump.h"
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 int add_cins_list(methodinformation *minfo, int position, int first, int last, int before) {

@@ -6,9 +6,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "bytecode/bytecode.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 #include "trace/assert.h"
 
 static bool ends_in_jsr(const bbattribute *bb) {
