@@ -8,7 +8,7 @@
 //   direct.cpp          which bodies are so simple that they may stand in the calling block
 //   expand.cpp          the callee's body takes the place of the call
 //   trivial_types.cpp   which methods are a constant, a field access or nothing at all; set at class load
-//   trivial_bodies.cpp  what such a body does, for the expansion of its calls (quads/trivial_calls.cpp)
+//   trivial_bodies.cpp  what such a body does, for the expansion of its calls (quads/form/trivial_calls.cpp)
 //   small_methods.cpp   which methods have no effect, or next to none
 //   security.cpp        which methods never look at their callers
 //   escapes.cpp         what becomes of an object that a method gets as an argument

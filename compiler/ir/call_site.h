@@ -83,7 +83,7 @@ enum CallSiteBits : uint32_t {
     CALL_SELF = 0x00000200,    // the callee is the calling method
     CALL_INLINING_MARKS = CALL_INLINABLE | CALL_DIRECT,
     CALL_EMPTY = 0x00010000,    // the callee has no effect; with CALL_DIRECT
-    CALL_TRIVIAL = 0x00020000,  // expanded as ordinary operations, see quads/trivial_calls.cpp
+    CALL_TRIVIAL = 0x00020000,  // expanded as ordinary operations, see quads/form/trivial_calls.cpp
     CALL_SYNCHRONIZED = 0x00040000,
     CALL_INTERFACE = 0x00200000,
     CALL_INLINING_KIND = 0x0F000000,  // InliningKind

@@ -1,28 +1,33 @@
 // Pass 3, second half: every operation gets explicit operands, and the passes that work on them.
 //
-//   transform.cpp        what operations do silently becomes operations; checks.cpp, invokes.cpp,
-//                        arraycopy.cpp and shuffles.cpp do it for their families
-//   generate.cpp         stack slots become locals; operand_rules.cpp has the operands of each opcode
-//   copies.cpp           copies and constants travel on; fold.cpp computes what they settle
-//   dead_stores.cpp      what nobody reads goes
-//   local_objects.cpp    objects that nobody else sees become locals
-//   fresh_receivers.cpp  calls of new objects need no guard
-//   known_ways.cpp       branches that are decided on a way to them are passed by
-//   own_objects.cpp      inlined monitors that nobody else could want go
-//   monitors.cpp         and those that are held already
-//   range_tests.cpp      one comparison for both ends of a range
-//   common/              what has been computed and still holds is not computed again
-//   elements.h           which stores may change an element
-//   versions/            loops whose indexes are tested once, before they begin
-//   last_rounds.cpp      what only the last round of a loop leaves is computed after it
-//   quotients.cpp        quotient and remainder of the same operands share a division
-//   long_words.cpp       longs of which one word is enough become ints
-//   late_monitors.cpp    inlined monitors that a single thread leaves alone
-//   liveness.cpp         which locals live where
-//   local_copies.cpp     takes away the copies that a block makes for itself
-//   folded_loads.cpp     what is read once is read where it lies
-//   throw_paths.cpp      blocks that cannot but throw, or call
-//   dataflow.h           solvers of dataflow problems, for passes on both forms
+//   form/            operations get their operands
+//     transform.cpp      what operations do silently becomes operations; checks.cpp, invokes.cpp, arraycopy.cpp,
+//                        shuffles.cpp and trivial_calls.cpp do it for their families
+//     generate.cpp       stack slots become locals; operand_rules.cpp has the operands of each opcode
+//   values/          what is known of values, and what nobody reads
+//     copies.cpp         copies and constants travel on; fold.cpp computes what they settle
+//     dead_stores.cpp    what nobody reads goes
+//     known_ways.cpp     branches that are decided on a way to them are passed by
+//     range_tests.cpp    one comparison for both ends of a range
+//     quotients.cpp      quotient and remainder of the same operands share a division
+//     long_words.cpp     longs of which one word is enough become ints
+//   objects/         objects that a method makes, and monitors
+//     local_objects.cpp  objects that nobody else sees become locals
+//     fresh_receivers.cpp  calls of new objects need no guard
+//     own_objects.cpp    inlined monitors that nobody else could want go; monitors.cpp: those that are held already
+//     late_monitors.cpp  inlined monitors that a single thread leaves alone
+//   common/          what has been computed and still holds is not computed again
+//   versions/        loops whose indexes are tested once, before they begin
+//   last_rounds.cpp  what only the last round of a loop leaves is computed after it
+//   live/            what code generation wants to know
+//     liveness.cpp       which locals live where
+//     local_copies.cpp   takes away the copies that a block makes for itself
+//     folded_loads.cpp   what is read once is read where it lies
+//     throw_paths.cpp    blocks that cannot but throw, or call
+//   chains/          which definition reaches which use; off unless asked for
+//   dataflow.h       solvers of dataflow problems
+//   elements.h       which stores may change an element
+//   order.cpp        the order of the blocks
 //
 // clang-format off
 //

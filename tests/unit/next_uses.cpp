@@ -1,7 +1,7 @@
 // How far the next use of each local is, and whether a call comes before it.
 
 #include "pass_rows.h"
-#include "quads/live_locals.h"
+#include "quads/live/live_locals.h"
 
 // Of each operation its local operands, the result first: the local, the distance to where it is named next
 // ("-": never), and "c" where a call comes first. (II)I: the parameters lie in the two locals behind the

@@ -3,7 +3,7 @@
 // Every combination of types that the instructions allow is played on labelled words.
 
 #include "java_machine.h"
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 #include "unit.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/dataflow.h"
-#include "quads/operand_rules.h"
+#include "quads/form/operand_rules.h"
 #include "graph/graph.h"
 #include "trace/trace.h"
 

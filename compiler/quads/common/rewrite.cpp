@@ -7,7 +7,7 @@
 
 #include "memory/pool.h"
 #include "quads/common/common.h"
-#include "quads/operand_rules.h"
+#include "quads/form/operand_rules.h"
 #include "trace/trace.h"
 
 namespace {

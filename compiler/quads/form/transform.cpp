@@ -11,7 +11,7 @@
 #include "ir/signature.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 #include "trace/trace.h"
 
 // ---- Emission

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 #include "trace/assert.h"
 
 static methodblock *callee_of(const Expansion &x) {

@@ -10,7 +10,7 @@
 #include "ir/method_status.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "quads/live_locals.h"
+#include "quads/live/live_locals.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
 

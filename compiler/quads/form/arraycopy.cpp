@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "machine/object.h"
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 
 // Signature-like text of an array argument, "[I"; its length in `length`, 0 when nothing is known.
 static const char *array_text(const stackmap_entry &argument, int *length) {

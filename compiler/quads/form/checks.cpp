@@ -2,7 +2,7 @@
 // move, join or drop them.
 
 #include "machine/link_vector.h"
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 #include "trace/assert.h"
 
 void emit_null_check(Expansion &x, int slot, bool explicit_test) {

@@ -1,6 +1,6 @@
 // Most operations have the operands that their stack form pops and pushes; the others have a row.
 
-#include "quads/operand_rules.h"
+#include "quads/form/operand_rules.h"
 
 #include <array>
 

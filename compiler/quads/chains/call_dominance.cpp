@@ -8,7 +8,7 @@
 
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "quads/live_locals.h"
+#include "quads/live/live_locals.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
 

@@ -1,4 +1,4 @@
-#include "quads/constants.h"
+#include "quads/values/constants.h"
 
 #include <cmath>
 #include <cstring>

@@ -5,7 +5,7 @@
 
 #include "dump/dump.h"
 #include "memory/pool.h"
-#include "quads/live_locals.h"
+#include "quads/live/live_locals.h"
 #include "quads/quads.h"
 
 static bool has_other_effect(const cattr *c) {

@@ -9,7 +9,7 @@
 #include "dump/dump.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
-#include "quads/operand_rules.h"
+#include "quads/form/operand_rules.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
 

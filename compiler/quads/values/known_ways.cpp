@@ -10,7 +10,7 @@
 
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
-#include "quads/fold.h"
+#include "quads/values/fold.h"
 #include "quads/quads.h"
 #include "quads/writer.h"
 #include "graph/graph.h"

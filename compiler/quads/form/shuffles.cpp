@@ -5,7 +5,7 @@
 
 #include <cstdio>
 
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 #include "trace/assert.h"
 
 // A value on one of the two stacks.

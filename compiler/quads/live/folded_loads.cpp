@@ -10,7 +10,7 @@
 
 #include "ir/effects.h"
 #include "ir/local_set.h"
-#include "quads/operand_rules.h"
+#include "quads/form/operand_rules.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
 

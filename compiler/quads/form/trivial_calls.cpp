@@ -8,7 +8,7 @@
 #include "inline/inline.h"
 #include "machine/link_vector.h"
 #include "memory/pool.h"
-#include "quads/transform.h"
+#include "quads/form/transform.h"
 #include "trace/trace.h"
 
 namespace {
