@@ -22,31 +22,29 @@ static int join_blocks(methodinformation *m) {
     return 1;
 }
 
-// Gives the number of the step that failed, as traces know it; 0: none.
-static int run_steps(methodinformation *m) {
+static void run_steps(methodinformation *m) {
     check_break_at(m->mb, GENCODE_OPTDRV_1);
     const auto has_loops = [m](OptionA switched_off) { return m->n_loops > 0 && !is_set(m, switched_off); };
+    const Steps run{m, 1};
 
     // Pass 1 has seen loops in the bytecode, not in the graph.
-    if (m->n_loops > 0 && !step(m, "order of blocks", order_blocks(m))) return 17;
-    if (!step(m, "tail recursion", convert_tail_recursion(m))) return 15;
-    if (!step(m, "inlining", inline_calls(m))) return 6;
+    if (m->n_loops > 0) run(17, "order of blocks", order_blocks(m));
+    run(15, "tail recursion", convert_tail_recursion(m));
+    run(6, "inlining", inline_calls(m));
     check_break_at(m->mb, GENCODE_OPTDRV_2 | GENCODE_OPTDRV_3);
-    if (has_loops(A_NDUPLPCNTR) && !step(m, "loop controller duplication", dup_loop_controllers(m))) return 9;
-    if (has_loops(A_NBBMERGE) && !step(m, "block merging", join_blocks(m))) return 11;
+    if (has_loops(A_NDUPLPCNTR)) run(9, "loop controller duplication", dup_loop_controllers(m));
+    if (has_loops(A_NBBMERGE)) run(11, "block merging", join_blocks(m));
     while (has_loops(A_NDUPLPCNTR) && unroll_short_loops(m))  // a loop around them may be one now
-        if (!step(m, "short loops", join_blocks(m))) return 9;
-    if (!is_set(m, A_NNOTRED) && !step(m, "not chains", reduce_not_chains(m))) return 12;
-    if (has_loops(A_NCOMMONING) && !step(m, "loop optimization", loop_optimization(m))) return 12;
-    if (!is_set(m, A_NDATAFLOW) && !step(m, "known values", use_known_values(m))) return 14;
-    const bool common = is_set(m, B_LOOPCOMMONING) && has_loops(A_NLOOPCOMMONING);
-    if (common && !step(m, "loop commoning", common_loops(m))) return 12;
-    if (has_loops(A_NLOOPCOMMONING) && !step(m, "first rounds", split_first_rounds(m))) return 12;
+        run(9, "short loops", join_blocks(m));
+    if (!is_set(m, A_NNOTRED)) run(12, "not chains", reduce_not_chains(m));
+    if (has_loops(A_NCOMMONING)) run(12, "loop optimization", loop_optimization(m));
+    if (!is_set(m, A_NDATAFLOW)) run(14, "known values", use_known_values(m));
+    if (is_set(m, B_LOOPCOMMONING) && has_loops(A_NLOOPCOMMONING)) run(12, "loop commoning", common_loops(m));
+    if (has_loops(A_NLOOPCOMMONING)) run(12, "first rounds", split_first_rounds(m));
 
     m->method_attrib |= MATTR_STACK_CHAINS_INVALID | MATTR_NO_NULLCHECKED;
     m->method_attrib &= ~MATTR_MANY_LOCALS;
     if (m->nlocals > 32) m->method_attrib |= MATTR_MANY_LOCALS;
-    return 0;
 }
 
 // ---- May callers take the method in?
@@ -114,8 +112,10 @@ int gencode_optimization(methodinformation *minfo) {
     check_break_at(minfo->mb, GENCODE_OPTDRV_4);
     jit_assert(minfo->maxstack >= minfo->mb->maxstack && minfo->nlocals >= minfo->mb->nlocals);
     print_start(minfo);
-    if (const int failed = run_steps(minfo)) {
-        print_genfile_minfo(minfo, "fail_pos=%d\n", failed);
+    try {
+        run_steps(minfo);
+    } catch (const StepFailed &failed) {
+        print_genfile_minfo(minfo, "fail_pos=%d\n", failed.number);
         print_debugfile_minfo(minfo, "\n????? Fail to bytecode optimization ?????\n\n");
         return 0;
     }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "control/control.h"
+#include "dump/dump.h"
 
 struct Attempt {
     methodinformation *minfo;
@@ -28,6 +29,20 @@ enum AttemptResult { ATTEMPT_DONE = 0, ATTEMPT_FAILED = 1 };
 // Compiles `minfo->mb`. Leaves code range, entry and invoker in the compile frame. May throw
 // AttemptAbandoned.
 AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit);
+
+// ---- Steps of an optimiser
+struct StepFailed {
+    int number;  // as traces know the step
+};
+// `run(15, "copies", pass(m))`: what the step has left is dumped and checked. One that failed ends the
+// optimiser.
+struct Steps {
+    methodinformation *minfo;
+    int done;  // what its passes give unless they have failed
+    void operator()(int number, const char *title, int result) const {
+        if (step(minfo, title, result) != done) throw StepFailed{number};
+    }
+};
 
 // ---- block_passes.cpp
 // Pass 2, for the optimised level. Leaves the stack form, and on the method block whether callers may take

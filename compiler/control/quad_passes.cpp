@@ -40,15 +40,14 @@ static int compact_tables(methodinformation *minfo, int first, int last) {
 }
 
 // A value whose computation was replaced by another's often makes the next ones equal.
-static int find_common_values(methodinformation *m, dfq_attr *dfq, int rounds) {
+static void find_common_values(const Steps &run, methodinformation *m, dfq_attr *dfq, int rounds) {
     for (; rounds > 0; --rounds) {
-        if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
-        if (step(m, "null checks", dataflow_Q_nullcheck(m, dfq)) == 1) return 18;
-        if (step(m, "common values", dataflow_Q_commoning(m, dfq)) == 1) return 19;
+        run(13, "order", follow_graph(m, dfq));
+        run(18, "null checks", dataflow_Q_nullcheck(m, dfq));
+        run(19, "common values", dataflow_Q_commoning(m, dfq));
         if (!(dfq->flags & DFQ_COMMONED)) break;
-        if (step(m, "copies", dataflow_Q_copypropa(m, dfq, false)) == 1) return 20;
+        run(20, "copies", dataflow_Q_copypropa(m, dfq, false));
     }
-    return 0;
 }
 
 static bool wants_chains(const methodinformation *m) {
@@ -56,15 +55,15 @@ static bool wants_chains(const methodinformation *m) {
            !is_set(m, B_NQUD_DU);
 }
 
-// Level 2 alone. Gives the number of the step that failed, as traces know it; 0: none.
-static int optimize(methodinformation *m, dfq_attr *dfq) {
+// Level 2 alone. The phase goes on without the steps that have no number.
+static void optimize(const Steps &run, methodinformation *m, dfq_attr *dfq) {
     dfq->flags |= DFQ_NULLCHECKS;
-    if (step(m, "copies", dataflow_Q_copypropa(m, dfq, true)) == 1) return 15;
-    if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 16;
-    if (step(m, "local objects", keep_local_objects(m, dfq)) == 1) return 17;
+    run(15, "copies", dataflow_Q_copypropa(m, dfq, true));
+    run(16, "dead stores", dataflow_Q_deadstore(m, dfq));
+    run(17, "local objects", keep_local_objects(m, dfq));
     if (dfq->flags & DFQ_LOCAL_OBJECTS) {
-        if (step(m, "copies", dataflow_Q_copypropa(m, dfq, false)) == 1) return 17;
-        if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 17;
+        run(17, "copies", dataflow_Q_copypropa(m, dfq, false));
+        run(17, "dead stores", dataflow_Q_deadstore(m, dfq));
     }
     step(m, "known ways", take_known_ways(m, dfq));
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
@@ -72,39 +71,35 @@ static int optimize(methodinformation *m, dfq_attr *dfq) {
     step(m, "rare calls", leave_loops_for_calls(m, dfq));
     step(m, "range tests", join_range_tests(m, dfq));
     step(m, "texts", keep_texts(m, dfq));
-    if (int failure = find_common_values(m, dfq, m->n_loops > 0 ? 2 : 1)) return failure;
+    find_common_values(run, m, dfq, m->n_loops > 0 ? 2 : 1);
     dfq->flags &= ~DFQ_NULLCHECKS;
-    if (step(m, "loop versions", version_loops(m, dfq)) == 1) return 22;
-    if (dfq->flags & DFQ_NULLCHECKS)  // there are some
-        if (int failure = find_common_values(m, dfq, 1)) return failure;
+    run(22, "loop versions", version_loops(m, dfq));
+    if (dfq->flags & DFQ_NULLCHECKS) find_common_values(run, m, dfq, 1);  // there are some
     step(m, "last rounds", leave_last_rounds(m, dfq));
     step(m, "quotients", share_quotients(m));
     const bool narrows = !wants_chains(m);  // they don't know who reads one word of a long
     if (narrows) step(m, "narrow compares", narrow_compares(m, dfq));
-    if (dfq->flags & DFQ_DEAD_STORES)
-        if (step(m, "dead stores", dataflow_Q_deadstore(m, dfq)) == 1) return 21;
+    if (dfq->flags & DFQ_DEAD_STORES) run(21, "dead stores", dataflow_Q_deadstore(m, dfq));
     if (narrows) step(m, "narrow longs", narrow_longs(m, dfq));
     remove_nops(m);
     step(m, "null exceptions", dataflow_Q_propagate_null_exception(m, dfq));
-    return 0;
 }
 
-// All steps of the phase. Gives the same.
-static int run_steps(methodinformation *m, dfq_attr *dfq) {
-    if (step(m, "quadruples", generate_quadruple(m)) == 1) return 11;
+static void run_steps(methodinformation *m, dfq_attr *dfq) {
+    const Steps run{m, 0};
+    run(11, "quadruples", generate_quadruple(m));
     m->method_attrib |= MATTR_CHAINS_STALE;
-    if (step(m, "straightening", straighten(m)) == 1) return 12;
+    run(12, "straightening", straighten(m));
     if (has_joined_blocks(m)) dfq->flags |= DFQ_CFG_CHANGED;
-    if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+    run(13, "order", follow_graph(m, dfq));
 
-    if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE))
-        if (int failure = optimize(m, dfq)) return failure;
+    if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE)) optimize(run, m, dfq);
 
     const bool chains = wants_chains(m);
     if (chains) {
         build_chains(m);
         step(m, "useless operations", drop_useless(m, dfq));
-        if (step(m, "order", follow_graph(m, dfq)) == 1) return 13;
+        run(13, "order", follow_graph(m, dfq));
     }
 
     if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE)) step(m, "late monitors", put_off_monitors(m));
@@ -117,23 +112,24 @@ static int run_steps(methodinformation *m, dfq_attr *dfq) {
         build_chains(m);
         step(m, "register wishes", pass_register_wishes(m));
     }
-    if (step(m, "throw paths", dataflow_athrow(m, dfq)) == 1) return 27;
+    run(27, "throw paths", dataflow_athrow(m, dfq));
     m->method_attrib |= MATTR_ATHROW_DONE;
-    if (step(m, "tables of locals", Generate_Q_Lvar_Tbl(m)) == 1) return 30;
-    if (step(m, "table of the method", compact_tables(m, 0, 0)) == 1) return 31;
-    if (step(m, "tables of blocks", compact_tables(m, 1, nbb_minfo(m) - 2)) == 1) return 32;
+    run(30, "tables of locals", Generate_Q_Lvar_Tbl(m));
+    run(31, "table of the method", compact_tables(m, 0, 0));
+    run(32, "tables of blocks", compact_tables(m, 1, nbb_minfo(m) - 2));
     m->method_attrib |= MATTR_NO_MEANTIME;
-    if (!chains) return 0;
+    if (!chains) return;
     m->method_attrib &= ~MATTR_NO_MEANTIME;
-    if (step(m, "next uses", dataflow_Q_meantime(m, dfq)) == 1) return 28;
+    run(28, "next uses", dataflow_Q_meantime(m, dfq));
     step(m, "call dominance", dataflow_Q_calldom(m, dfq));
-    return 0;
 }
 
 int Q_optimization_driver(methodinformation *minfo, int *failure) {
     dfq_attr dfq{};
-    if (const int failed = run_steps(minfo, &dfq)) {
-        *failure = failed;
+    try {
+        run_steps(minfo, &dfq);
+    } catch (const StepFailed &failed) {
+        *failure = failed.number;
         minfo->method_attrib &= ~MATTR_QUADRUPLE;
         return 1;
     }
