@@ -2,13 +2,12 @@
 
 #include <string>
 
-#include "bytecode/bytecode.h"
 #include "control/driver.h"
 #include "dump/dump.h"
+#include "graph/graph.h"
 #include "inline/inline.h"
 #include "ir/method_status.h"
 #include "loops/loops.h"
-#include "graph/graph.h"
 #include "stack/stack.h"
 #include "stack/values/values.h"
 #include "trace/trace.h"

@@ -7,7 +7,6 @@
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "slots/slots.h"
-#include "graph/graph.h"
 #include "trace/trace.h"
 #include "sequences/generate.h"
 

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
-#include "bytecode/bytecode.h"
 #include "control/driver.h"
 #include "dump/dump.h"
+#include "graph/graph.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
 #include "quads/quads.h"
 #include "regs/regs.h"
-#include "graph/graph.h"
 #include "trace/trace.h"
 
 static int straighten(methodinformation *minfo) {

@@ -14,6 +14,8 @@
 // predecessor counts, order, loops and the exit's list are void; nobody keeps them by hand. The method's
 // exception table is never edited: a handler stays even when nothing can throw to it.
 //
+// clang-format off
+//
 // ---- Who may rely on which fields of a block, and when
 //
 //   since pass 1        attr, attr2, successors, numbers of predecessors, `dfs_list`, loops (`loop_id` with
@@ -25,6 +27,8 @@
 //   since liveness      `entry_live_locals`, `exit_live_locals`, BBATTR2_CALLS, unless `Is_no_livevar_minfo`
 //   since regs/         `tile_id`, `reg_info`, `initial_sp_offset`
 //   within one pass     `pass_word`
+//
+// clang-format on
 #pragma once
 
 #include <initializer_list>
@@ -113,8 +117,8 @@ void remove_nops(methodinformation *minfo);
 // Leaves `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
 int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 
-// Orders the blocks for the first time: fills `dfs_list`, and finds what is not reached and the entries of the
-// loops. 0: a running loop could not be entered.
+// Orders the blocks for the first time: fills `dfs_list`, and finds what is not reached and the entries of
+// the loops. 0: a running loop could not be entered.
 int generate_dfs_list(methodinformation *minfo);
 // Rebuilds depth-first list and subroutine lists after edits, and takes blocks that are no longer reached out
 // of all counts. Blocks that are marked unreachable when it starts must be in no count already. 1: done.

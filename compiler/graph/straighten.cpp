@@ -35,7 +35,8 @@ const char *reason_to_end(const Straightening &s, const bbattribute *bb, const b
         return " (not straight!!)\n";
     if (is_entry_or_exit(s.minfo, id_bbattr(next))) return " (top or bottom) \n";
     if (Is_attr_bbattr(next, BBATTR_SET_TRY_REGION_NO)) return " (try reigon boundary)\n";
-    if (mb_bbattr(bb) != mb_bbattr(next) || bb->scope != next->scope) return " (with different method blocks)\n";
+    if (mb_bbattr(bb) != mb_bbattr(next) || bb->scope != next->scope)
+        return " (with different method blocks)\n";
     if (Is_inloop_bbattr(bb) != Is_inloop_bbattr(next)) return " (tiles/loops)\n";
     if ((any_in_loop || bb->tile_id != next->tile_id) && loopid_bbattr(bb) != loopid_bbattr(next))
         return " (in different loops)\n";

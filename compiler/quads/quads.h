@@ -1,8 +1,7 @@
 // Pass 3, second half: every operation gets explicit operands, and the passes that work on them.
 //
 //   form/            operations get their operands
-//     transform.cpp      what operations do silently becomes operations; checks.cpp, invokes.cpp, arraycopy.cpp,
-//                        shuffles.cpp and trivial_calls.cpp do it for their families
+//     transform.cpp      what operations do silently becomes operations, with a file for each family
 //     generate.cpp       stack slots become locals; operand_rules.cpp has the operands of each opcode
 //   values/          what is known of values, and what nobody reads
 //     copies.cpp         copies and constants travel on; fold.cpp computes what they settle
@@ -11,10 +10,11 @@
 //     range_tests.cpp    one comparison for both ends of a range
 //     quotients.cpp      quotient and remainder of the same operands share a division
 //     long_words.cpp     longs of which one word is enough become ints
-//   objects/         objects that a method makes, and monitors
+//   objects/         what a method makes for itself, and monitors
 //     local_objects.cpp  objects that nobody else sees become locals
 //     fresh_receivers.cpp  calls of new objects need no guard
-//     own_objects.cpp    inlined monitors that nobody else could want go; monitors.cpp: those that are held already
+//     own_objects.cpp    inlined monitors that nobody else could want go
+//     monitors.cpp       and those that are held already
 //     late_monitors.cpp  inlined monitors that a single thread leaves alone
 //   common/          what has been computed and still holds is not computed again
 //   versions/        loops whose indexes are tested once, before they begin
@@ -119,7 +119,7 @@
 
 // What the driver hands to every pass of the quadruple phase.
 struct dfq_attr {
-    uint32_t flags;  // DFQ_
+    uint32_t flags;          // DFQ_
     uintptr_t handler_live;  // locals live at the entry of any handler: a set, or a vector for more than 32
     uintptr_t jsr_live;      // ... of any subroutine
     int32_t ndfs;

@@ -102,8 +102,8 @@ bool demand_of_counter(const Round &round, const SizeCheck &check, Demands &dema
     if (!round.is_invariant(test.limit) && (!is_moderate(demands, start) || !is_moderate(demands, limit)))
         return false;
     // A test earlier in the round bounds this round already.
-    const bool is_tested = check.bb && check.bb != test.bb &&
-                           round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
+    const bool is_tested =
+        check.bb && check.bb != test.bb && round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
     if (counter.grows()) {
         const int64_t last = test.limit.high - beyond - test.compared.low, next = last + counter.high;
         return not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
