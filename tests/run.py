@@ -200,6 +200,7 @@ def main():
     ]
     stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "30"]
     jobs.append(("stress", test_unit, stress))
+    jobs.append(("rooms", test_unit, [sys.executable, TESTS / "rooms.py", build]))
     jobs += [(program.source.stem, test_program, program) for program in all_programs(build)]
     if words:
         jobs = [job for job in jobs if any(word in job[0] for word in words)]
