@@ -8,8 +8,7 @@
 #include "inline/inline.h"
 #include "ir/method_status.h"
 #include "loops/loops.h"
-#include "stack/stack.h"
-#include "stack/values/values.h"
+#include "values/values.h"
 #include "trace/trace.h"
 
 static int order_blocks(methodinformation *m) { return put_blocks_in_order(m), 1; }

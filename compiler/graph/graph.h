@@ -9,6 +9,7 @@
 //   renumber.cpp     the block table takes the order of the code
 //   straighten.cpp   joins chains of blocks
 //   nops.cpp         empty operations are dropped
+//   returns.cpp      a common return becomes one for each way to it
 //
 // To edit the graph, add blocks and set successors as you like, then call `put_blocks_in_order`. In between,
 // predecessor counts, order, loops and the exit's list are void; nobody keeps them by hand. The method's
@@ -116,6 +117,9 @@ void remove_nops(methodinformation *minfo);
 // Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already.
 // Leaves `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.
 int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
+
+// Gives each way to a common return a return of its own. 1: done.
+int copy_common_returns(methodinformation *minfo);
 
 // Orders the blocks for the first time: fills `dfs_list`, and finds what is not reached and the entries of
 // the loops. 0: a running loop could not be entered.

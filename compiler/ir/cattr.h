@@ -1,6 +1,6 @@
 // The record of one operation, `cattr`, in both its forms.
 //
-// The front end fills the words up to `resolved` and imm32; stack/stack.h says what they mean for each
+// The front end fills the words up to `resolved` and imm32; bytecode/bytecode.h says what they mean for each
 // operation. The quadruple phase fills the rest; quads/quads.h describes that form. What an operation does is
 // asked in ir/effects.h.
 #pragma once

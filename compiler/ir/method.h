@@ -10,7 +10,7 @@
 struct wpc;  // work pool, memory/pool.h
 struct committed_memory;
 struct rejit_list;
-struct const_table;  // quads/values/constants.h
+struct const_table;  // quads/simplify/constants.h
 
 // A jsr subroutine.
 struct jsrinformation {

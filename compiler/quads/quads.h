@@ -3,7 +3,7 @@
 //   form/            operations get their operands
 //     transform.cpp      what operations do silently becomes operations, with a file for each family
 //     generate.cpp       stack slots become locals; operand_rules.cpp has the operands of each opcode
-//   values/          what is known of values, and what nobody reads
+//   simplify/        what is settled while compiling, and what nobody reads
 //     copies.cpp         copies and constants travel on; fold.cpp computes what they settle
 //     dead_stores.cpp    what nobody reads goes
 //     known_ways.cpp     branches that are decided on a way to them are passed by

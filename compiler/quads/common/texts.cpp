@@ -13,7 +13,7 @@
 #include "ir/text.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
-#include "quads/writer.h"
+#include "quads/last_writer.h"
 #include "graph/graph.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "machine/link_vector.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
-#include "quads/values/constants.h"
+#include "quads/simplify/constants.h"
 #include "quads/copy_record.h"
 #include "quads/dataflow.h"
 #include "quads/quads.h"

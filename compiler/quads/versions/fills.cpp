@@ -6,7 +6,7 @@
 
 #include "loops/loops.h"
 #include "memory/pool.h"
-#include "quads/values/constants.h"
+#include "quads/simplify/constants.h"
 #include "quads/versions/versions.h"
 
 Fill find_fill(const Round &round) {

@@ -3,7 +3,7 @@
 
 #include "ir/method.h"
 #include "slots/slots.h"
-#include "stack/values/ranges.h"
+#include "values/ranges.h"
 
 // What a reference belongs to: it counts only when it is the same on all ways.
 struct value_class {

@@ -7,7 +7,7 @@
 #include "ir/text.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
-#include "quads/writer.h"
+#include "quads/last_writer.h"
 #include "graph/graph.h"
 
 namespace {

@@ -10,9 +10,9 @@
 
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
-#include "quads/values/fold.h"
+#include "quads/simplify/fold.h"
 #include "quads/quads.h"
-#include "quads/writer.h"
+#include "quads/last_writer.h"
 #include "graph/graph.h"
 
 // The branch, if the block holds nothing else and is like any other.

@@ -13,7 +13,7 @@
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "quads/values/fold.h"
+#include "quads/simplify/fold.h"
 #include "quads/quads.h"
 #include "graph/graph.h"
 #include "trace/trace.h"

@@ -1,7 +1,7 @@
 // One operation of the quadruple form, computed while compiling.
 #pragma once
 
-#include "quads/values/constants.h"
+#include "quads/simplify/constants.h"
 
 enum FoldResult {
     FOLD_NOTHING,

@@ -13,7 +13,7 @@
 #include "ir/effects.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
-#include "quads/values/constants.h"
+#include "quads/simplify/constants.h"
 #include "quads/dataflow.h"
 #include "quads/quads.h"
 

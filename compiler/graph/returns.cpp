@@ -6,7 +6,6 @@
 
 #include "ir/block_numbers.h"
 #include "graph/graph.h"
-#include "stack/stack.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include "ir/text.h"
 #include "memory/pool.h"
-#include "stack/values/facts.h"
+#include "values/facts.h"
 #include "trace/assert.h"
 
 known_facts new_facts(const methodinformation *minfo) {

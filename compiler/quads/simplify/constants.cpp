@@ -1,4 +1,4 @@
-#include "quads/values/constants.h"
+#include "quads/simplify/constants.h"
 
 #include <cmath>
 #include <cstring>

@@ -4,7 +4,7 @@
 // What could come out different at run time stays: a division by zero, values that are not finite, too small
 // to be normal, or -0.0.
 
-#include "quads/values/fold.h"
+#include "quads/simplify/fold.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 // Arithmetic of ranges.
 
-#include "stack/values/ranges.h"
+#include "values/ranges.h"
 
 static int_range unless_wrapped(int64_t low, int64_t high) {
     if (low < INT32_MIN || high > INT32_MAX) return {};

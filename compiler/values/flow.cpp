@@ -12,8 +12,8 @@
 #include "ir/compares.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
-#include "stack/values/facts.h"
-#include "stack/values/values.h"
+#include "values/facts.h"
+#include "values/values.h"
 
 namespace {
 

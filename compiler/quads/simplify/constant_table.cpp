@@ -7,7 +7,7 @@
 
 #include "machine/class.h"
 #include "memory/pool.h"
-#include "quads/values/constants.h"
+#include "quads/simplify/constants.h"
 #include "trace/assert.h"
 
 static constexpr uint32_t N_BUCKETS = 67;
