@@ -3,7 +3,6 @@
 //   first_call.cpp   the lock, the levels, installation, the way back to the interpreter
 //   driver.cpp       one attempt: the method's record, and its passes
 //   passes.cpp       the order of all passes
-//   block_passes.cpp the optimiser of the stack form, step by step; quad_passes.cpp that of the quadruples
 //   steps.cpp        what the driver itself does between the passes of other rooms
 //   rejit.cpp        the list of a method's patchable calls
 //   builtin.cpp      hand-written code in place of compiled code

@@ -5,6 +5,7 @@
 
 #include "control/control.h"
 #include "dump/dump.h"
+#include "quads/quads.h"
 
 struct Attempt {
     methodinformation *minfo;
@@ -44,12 +45,10 @@ struct Steps {
     }
 };
 
-// ---- block_passes.cpp
+// ---- passes.cpp
 // Pass 2, for the optimised level. Leaves the stack form, and on the method block whether callers may take
 // the method in. 1: done, 0: failed.
 int gencode_optimization(methodinformation *minfo);
-
-// ---- quad_passes.cpp
 // The quadruple phase. Needs `stack_regalloc_driver`, and the deepest stacks in `max_int_stack` and
 // `max_fp_stack`. Leaves the form that quads/quads.h describes and empties `wsid_local`. 0: done; 1: failed,
 // `*failure` names the step.
@@ -63,6 +62,14 @@ void log_channels(methodinformation *minfo);  // the method's copies of the chan
 bool measure_stacks(Attempt &a);      // the deepest operand stacks of the method
 bool mark_regions(Attempt &a);        // tells loops and tiles what their blocks hold
 bool lay_out_rare_paths(Attempt &a);  // moves them behind all other blocks
+// Steps over the stack form. 1: done, 0: failed.
+int order_blocks(methodinformation *minfo);
+int join_blocks(methodinformation *minfo);
+// Steps over quadruples. 0: done, 1: failed.
+int straighten(methodinformation *minfo);
+int follow_graph(methodinformation *minfo, dfq_attr *dfq);  // makes the order anew where DFQ_CFG_CHANGED is set
+int compact_tables(methodinformation *minfo, int first, int last);  // of the locals of these blocks
+bool has_joined_blocks(const methodinformation *minfo);
 
 // ---- rejit.cpp
 void create_rejit_info(methodinformation *minfo, void *rejit);

@@ -4,7 +4,9 @@
 
 #include "control/driver.h"
 #include "dump/dump.h"
+#include "graph/graph.h"
 #include "memory/pool.h"
+#include "regs/regs.h"
 
 bool measure_stacks(Attempt &a) {
     methodinformation *minfo = a.minfo;
@@ -67,4 +69,41 @@ bool lay_out_rare_paths(Attempt &a) {
                           [minfo](int i) { return !lies_apart(minfo->bb_table[i]); });
     if (minfo->il_file) dump_dfs_list(minfo, minfo->il_file);
     return true;
+}
+
+// ---- Steps of the optimisers
+
+int order_blocks(methodinformation *m) { return put_blocks_in_order(m), 1; }
+
+int join_blocks(methodinformation *m) {
+    int joined;
+    if (bb_straightening(m, 0, &joined)) return 0;
+    if (joined) put_blocks_in_order(m);
+    return 1;
+}
+
+int straighten(methodinformation *minfo) {
+    int joined;
+    const int failed = bb_straightening(minfo, 1, &joined);
+    minfo->after_bb_straightening = 1;
+    return failed;
+}
+
+// Joined blocks are unreachable by now.
+bool has_joined_blocks(const methodinformation *minfo) {
+    auto is_gone = [&](int id) { return Is_unreach_bbattr(a_bb_minfo(minfo, id)); };
+    return std::any_of(minfo->dfs_list, minfo->dfs_list + minfo->n_dfs_list, is_gone);
+}
+
+int follow_graph(methodinformation *minfo, dfq_attr *dfq) {
+    if (!(dfq->flags & DFQ_CFG_CHANGED)) return 0;
+    dfq->flags &= ~DFQ_CFG_CHANGED;
+    order_blocks_anew(minfo, dfq);
+    return 0;
+}
+
+int compact_tables(methodinformation *minfo, int first, int last) {
+    for (int i = first; i <= last; i++)
+        if (compact_BB_locals_tbl(minfo, a_bb_minfo(minfo, i))) return 1;
+    return 0;
 }

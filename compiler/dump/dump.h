@@ -64,8 +64,11 @@ void check_quadruples(const methodinformation *minfo);
 // Prints the method to its IL channel, under the title. Debug builds check the form and inject faults. Gives
 // `result` back, whatever it means: an injected failure turns it round.
 //
-//     if (step(minfo, "dead stores", dataflow_Q_deadstore(minfo, &dfq)) == 1) return 16;
+//     step(minfo, "quotients", share_quotients(minfo));
 int step(methodinformation *minfo, const char *title, int result);
+// Before and after the steps over the stack form.
+void print_optimizer_start(const methodinformation *minfo);
+void print_optimizer_result(const methodinformation *minfo);
 
 // VORL_INJECT, in debug builds: NAME:LEVEL:WAY, several with commas. NAME is a pass of control/passes.cpp or
 // the title of a step, with _ for each blank in it. WAY is fail (false is the answer), throw, or memory.

@@ -1,4 +1,5 @@
-// What follows each step of an optimiser: its result is printed and checked, and tests let it fail.
+// What follows each step of an optimiser: its result is printed and checked, and tests let it fail. And what
+// the optimiser of the stack form says before and after its steps.
 
 #include <string>
 
@@ -37,3 +38,49 @@ int step(methodinformation *minfo, const char *title, int result) {
     return result;
 }
 #endif
+
+// ---- The optimiser of the stack form
+
+template <typename... Values>
+static void print_both(const methodinformation *m, const char *format, Values... values) {
+    print_debugfile_minfo(m, format, values...);
+    print_file_minfo(m, m->il_file, format, values...);
+}
+
+static void dump_both_forms(const methodinformation *m, FILE *stream) {
+    dump_minfo(m, stream);
+    dump_codeattr(m, stream);
+}
+
+void print_optimizer_start(const methodinformation *m) {
+    if (!m->il_file && !m->debug_file) return;
+    const fieldblock &fb = m->mb->fb;
+    const std::string edge(10, '#'),
+        line = Is_inline_analysis_minfo(m) ? edge + std::string(100, '-') + edge : std::string(120, '#');
+    print_file_minfo(m, m->il_file, "%s%s\n########## %s %s {%s}\n%s\n",
+                     Is_inline_analysis_minfo(m) ? "\n\n" : "", line.c_str(), fb.name, fb.signature,
+                     fb.clazz->name, line.c_str());
+    print_both(m, "\n##### ENTRY: gencode_optimization (%s %s {%s}) #####\n", fb.name, fb.signature,
+               fb.clazz->name);
+    print_both(m, "    reset size:\n        maxstack : %5d -> %5d\n        nlocals  : %5d -> %5d\n\n",
+               m->maxstack, m->mb->maxstack, m->nlocals, m->mb->nlocals);
+    dump_both_forms(m, m->il_file);
+}
+
+void print_optimizer_result(const methodinformation *m) {
+    if (!m->il_file && !m->debug_file) return;
+    const fieldblock &fb = m->mb->fb;
+    print_debugfile_minfo(m, "\n---------- result of gencode optimization (%s %s {%s}) ----------\n", fb.name,
+                          fb.signature, fb.clazz->name);
+    for (FILE *stream : {m->il_file, m->debug_file}) {
+        if (!stream) continue;
+        dump_both_forms(m, stream);
+        print_file(stream,
+                   "\n\n    final size:\n        maxstack       : %5d\n        nlocals        : %5d\n"
+                   "        compile_status : ",
+                   m->maxstack, m->nlocals);
+        dump_compile_status(m->mb, stream);
+        print_file(stream, "\n##### EXIT: optimization_driver (%s %s {%s}) #####\n", fb.name, fb.signature,
+                   fb.clazz->name);
+    }
+}

@@ -1,4 +1,4 @@
-// A callee is read, but not compiled, so that its caller can take it in.
+// A callee is read, but not compiled, so that its caller can take it in. Which methods callers may take in.
 //
 // A compile reads each callee once, however many calls of it there are, and remembers refusals, too. All of
 // it lies in the pools of the compiled method and goes with them.
@@ -65,4 +65,16 @@ methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *ca
     methodinformation *minfo = new_record(mb, caller);
     if (is_readable(minfo, ee, depth)) entry->minfo = minfo;
     return entry->minfo;
+}
+
+static bool is_too_large(const methodinformation *m) { return m->n_code >= 128 || m->n_bb >= 16; }
+
+void decide_inlining(const methodinformation *m) {
+    methodblock *mb = m->mb;
+    const bool has_no_body = mb->fb.access & (ACC_NATIVE | ACC_ABSTRACT);
+    if (has_no_body || mb->exception_table_length > 0 || mb->args_size > m->nlocals) forbid_inlining(mb);
+    if (Is_inline_disable_mb(mb)) return;
+    mb->compile_status &= ~MBSTATUS_INLINABLE;
+    if (!is_too_large(m) && m->n_loops == 0) mb->compile_status |= MBSTATUS_INLINABLE;
+    if (m->n_invoke == m->n_invoke_rec) mb->compile_status |= MBSTATUS_INVOKE_ONLY_ITSELF;
 }

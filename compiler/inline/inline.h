@@ -37,6 +37,9 @@ int inline_calls(methodinformation *minfo);
 // caller, the same for all calls; it lives as long as the compiled method's own. Else null. Empties the
 // method's `wsid_local`.
 methodinformation *gencode_analyze_callee(methodblock *mb, methodinformation *caller, ExecEnv *ee, int depth);
+// Notes on the method block whether callers may take the method in, as far as that follows from the method
+// alone. They weigh size and place of the call themselves.
+void decide_inlining(const methodinformation *minfo);
 
 inline methodblock *callee_mb(const mlist *site) {  // null: not resolved
     switch (target_kind(site)) {
