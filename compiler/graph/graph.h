@@ -15,6 +15,8 @@
 // predecessor counts, order, loops and the exit's list are void; nobody keeps them by hand. The method's
 // exception table is never edited: a handler stays even when nothing can throw to it.
 //
+// until_stable.h visits the blocks of either form until nothing changes.
+//
 // clang-format off
 //
 // ---- Who may rely on which fields of a block, and when

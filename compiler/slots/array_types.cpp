@@ -5,6 +5,7 @@
 #include <cstring>
 #include <string>
 
+#include "graph/until_stable.h"
 #include "machine/object.h"
 #include "slots/slots.h"
 #include "slots/simulation.h"
@@ -88,15 +89,14 @@ void find_array_types(methodinformation *minfo) {
     if (!(minfo->contents & CONTENTS_ARRAYCOPY) || minfo->option_b & B_NINLINE_ARRAYCOPY) return;
     auto *locals = wmem_new<array_name>(minfo->wsid, minfo->nlocals);
     enter_parameters(minfo, locals);
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (const bbattribute *bb : reachable_blocks(minfo)) {
-            for (int i = 0; i < bb->n_code; ++i) {
-                const int opc = Get_OPC(bb->code[i]);
-                if (opc == OPC_ASTORE || opc == OPC_STLD) changed |= note_store(minfo, bb, i, locals);
-            }
+    until_stable(reachable_blocks(minfo), [&](const bbattribute *bb) {
+        bool changed = false;
+        for (int i = 0; i < bb->n_code; ++i) {
+            const int opc = Get_OPC(bb->code[i]);
+            if (opc == OPC_ASTORE || opc == OPC_STLD) changed |= note_store(minfo, bb, i, locals);
         }
-    }
+        return changed;
+    });
     minfo->array_types = locals;
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "dump/dump.h"
+#include "graph/until_stable.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
@@ -82,21 +83,19 @@ bool solve(Reaching &r) {
         }
     }
     auto *out = wmem_new<uint32_t>(minfo->wsid_local, words);
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int k = 1; k < minfo->n_dfs_list - 1; ++k) {
-            const bbattribute *bb = minfo->bb_table[minfo->dfs_list[k]];
-            for (int w = 0; w < words; ++w)
-                out[w] = (r.in[bb->bb_id][w] & ~ended(bb->bb_id)[w]) | made(bb->bb_id)[w];
-            for (int s = 0; s < bb->n_fwd_entry; ++s) {
-                uint32_t *in = r.in[bb->fwd_entry[s]];
-                for (int w = 0; w < words; ++w) {
-                    changed |= (out[w] & ~in[w]) != 0;
-                    in[w] |= out[w];
-                }
+    until_stable(in_order(minfo), [&](const bbattribute *bb) {
+        bool changed = false;
+        for (int w = 0; w < words; ++w)
+            out[w] = (r.in[bb->bb_id][w] & ~ended(bb->bb_id)[w]) | made(bb->bb_id)[w];
+        for (int s = 0; s < bb->n_fwd_entry; ++s) {
+            uint32_t *in = r.in[bb->fwd_entry[s]];
+            for (int w = 0; w < words; ++w) {
+                changed |= (out[w] & ~in[w]) != 0;
+                in[w] |= out[w];
             }
         }
-    }
+        return changed;
+    });
     return true;
 }
 

@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <span>
+#include <utility>
 
+#include "graph/until_stable.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "trace/trace.h"
@@ -88,69 +90,48 @@ struct Placement {
           before(g, g.minfo->wsid_local),
           fresh(wmem_new<ExprSet>(g.minfo->wsid_local, nbb_minfo(g.minfo))) {}
 
-    template <typename Visit>
-    void for_each_block(Visit visit) const {
-        for (int i = 0; i < g.n_order; ++i) {
-            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
-            if (bb->bb_id != 0 && bb->bb_id != nbb_minfo(g.minfo) - 1 && !Is_unreach_bbattr(bb)) visit(bb);
-        }
-    }
-    template <typename Visit>
-    void for_each_block_backward(Visit visit) const {
-        for (int i = g.n_order - 1; i >= 0; --i) {
-            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
-            if (bb->bb_id != 0 && bb->bb_id != nbb_minfo(g.minfo) - 1 && !Is_unreach_bbattr(bb)) visit(bb);
-        }
-    }
+    listed_blocks blocks() const { return in_order(g.minfo, g.order, g.n_order); }
 
     // Every round of a loop passes a block to which an edge leads from a later one, or from itself.
     void find_fresh_starts() const {
         int32_t *place = wmem_new<int32_t>(g.minfo->wsid_local, nbb_minfo(g.minfo));
         for (int i = 0; i < g.n_order; ++i) place[g.order[i]] = i;
-        for_each_block([&](const bbattribute *bb) {
+        for (const bbattribute *bb : blocks()) {
             const int id = bb->bb_id;
             if (starts_anew(g, id) || before.of(id).empty()) {
                 fresh[id] = ~ExprSet{0};
-                return;
+                continue;
             }
             const auto from = before.of(id);
             const bool closes =
                 std::any_of(from.begin(), from.end(), [&](int p) { return place[p] >= place[id]; });
             if (closes && g.loads && !has_changing_exit(g.minfo, bb)) fresh[id] = g.loads;
-        });
+        }
     }
 
     // On every way from here it is computed before anything above which it must not move.
     void solve_safety() const {
-        for_each_block([this](const bbattribute *bb) { g.blocks[bb->bb_id].nd_safe = g.movable; });
-        for (bool changed = true; changed;) {
-            changed = false;
-            for_each_block_backward([&](const bbattribute *bb) {
-                df_data &d = g.blocks[bb->bb_id];
-                ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
-                for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
-                const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
-                changed |= in != d.nd_safe;
-                d.xd_safe = out;
-                d.nd_safe = in;
-            });
-        }
+        for (const bbattribute *bb : blocks()) g.blocks[bb->bb_id].nd_safe = g.movable;
+        until_stable(from_the_end(g.minfo, g.order, g.n_order), [this](const bbattribute *bb) {
+            df_data &d = g.blocks[bb->bb_id];
+            ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
+            for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
+            const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
+            d.xd_safe = out;
+            return std::exchange(d.nd_safe, in) != in;
+        });
     }
 
     void solve_availability() const {
-        for_each_block([this](const bbattribute *bb) { g.blocks[bb->bb_id].x_OPT = ~ExprSet{0}; });
-        for (bool changed = true; changed;) {
-            changed = false;
-            for_each_block([&](const bbattribute *bb) {
-                df_data &d = g.blocks[bb->bb_id];
-                ExprSet in = ~fresh[bb->bb_id];
-                for (int from : before.of(bb->bb_id)) in &= g.blocks[from].x_OPT;
-                const ExprSet out = d.x_comp | d.OPT | (in & ~d.kill);
-                changed |= out != d.x_OPT;
-                d.in_OPT = in;
-                d.x_OPT = out;
-            });
-        }
+        for (const bbattribute *bb : blocks()) g.blocks[bb->bb_id].x_OPT = ~ExprSet{0};
+        until_stable(blocks(), [this](const bbattribute *bb) {
+            df_data &d = g.blocks[bb->bb_id];
+            ExprSet in = ~fresh[bb->bb_id];
+            for (int from : before.of(bb->bb_id)) in &= g.blocks[from].x_OPT;
+            const ExprSet out = d.x_comp | d.OPT | (in & ~d.kill);
+            d.in_OPT = in;
+            return std::exchange(d.x_OPT, out) != out;
+        });
     }
 
     // What `bb` computes first of all, some ways bring, and the others can compute at no higher price.
@@ -171,12 +152,12 @@ struct Placement {
     void complete_meetings() const {
         for (bool changed = true; changed;) {
             changed = false;
-            for_each_block([&](const bbattribute *bb) {
+            for (const bbattribute *bb : blocks()) {
                 const ExprSet set = worth_completing(bb);
-                if (!set) return;
+                if (!set) continue;
                 for (int from : before.of(bb->bb_id)) g.blocks[from].OPT |= set & ~g.blocks[from].x_OPT;
                 changed = true;
-            });
+            }
             if (changed) solve_availability();
         }
     }
@@ -199,7 +180,7 @@ void solve_commoning_dataflow(Commoning &g) {
     apply_mask(g);
     const Placement placement(g);
     placement.find_fresh_starts();
-    placement.for_each_block([&](const bbattribute *bb) { find_local_sets(g, bb); });
+    for (const bbattribute *bb : placement.blocks()) find_local_sets(g, bb);
     placement.solve_availability();
     if (!g.movable) return;
     placement.solve_safety();

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "graph/until_stable.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/form/operand_rules.h"
@@ -250,20 +251,16 @@ void plan(Commoning &g, uint8_t *needed) {
         r.drop_unneeded(needed);
         r.find_needs();
     });
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int i = g.n_order - 1; i >= 0; --i) {
-            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
-            if (bb->bb_id == 0 || bb->bb_id == nbb_minfo(g.minfo) - 1 || Is_unreach_bbattr(bb)) continue;
-            df_data &d = g.blocks[bb->bb_id];
-            ExprSet out = 0;
-            for (int k = 0; k < bb->n_fwd_entry; ++k) out |= g.blocks[bb->fwd_entry[k]].n_need;
-            const ExprSet in = d.n_need | (out & d.in_OPT & ~d.kill);
-            changed |= in != d.n_need || out != d.x_need;
-            d.x_need = out;
-            d.n_need = in;
-        }
-    }
+    until_stable(from_the_end(g.minfo, g.order, g.n_order), [&g](const bbattribute *bb) {
+        df_data &d = g.blocks[bb->bb_id];
+        ExprSet out = 0;
+        for (int k = 0; k < bb->n_fwd_entry; ++k) out |= g.blocks[bb->fwd_entry[k]].n_need;
+        const ExprSet in = d.n_need | (out & d.in_OPT & ~d.kill);
+        const bool changed = in != d.n_need || out != d.x_need;
+        d.x_need = out;
+        d.n_need = in;
+        return changed;
+    });
 }
 
 // A comparison reads an int element where it lies. Keeping the element in each round, for somebody who wants

@@ -3,6 +3,9 @@
 // Needs the call marks of the liveness analysis. Leaves BBATTR2_ENDS_IN_THROW and BBATTR2_PASSES_CALL; the
 // entry block and blocks that never reach the exit carry both.
 
+#include <utility>
+
+#include "graph/until_stable.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "trace/assert.h"
@@ -21,18 +24,13 @@ int dataflow_athrow(methodinformation *minfo, dfq_attr *) {
         if (bb->attr2 & BBATTR2_CALLS) paths[i].gen |= BBATTR2_PASSES_CALL;
     }
 
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int i = minfo->n_dfs_list - 1; i > 0; i--) {
-            const bbattribute *bb = a_bb_minfo(minfo, minfo->dfs_list[i]);
-            if (bb->n_fwd_entry == 0) continue;
-            uint32_t out = ~0u;
-            for (int j = 0; j < bb->n_fwd_entry; j++) out &= paths[a_fwd_bbattr(bb, j)].out;
-            out |= paths[id_bbattr(bb)].gen;
-            changed |= out != paths[id_bbattr(bb)].out;
-            paths[id_bbattr(bb)].out = out;
-        }
-    }
+    until_stable(from_the_end(minfo, minfo->dfs_list, minfo->n_dfs_list), [=](const bbattribute *bb) {
+        if (bb->n_fwd_entry == 0) return false;
+        uint32_t out = ~0u;
+        for (int j = 0; j < bb->n_fwd_entry; j++) out &= paths[a_fwd_bbattr(bb, j)].out;
+        out |= paths[id_bbattr(bb)].gen;
+        return std::exchange(paths[id_bbattr(bb)].out, out) != out;
+    });
     for (int i = 0; i < minfo->n_dfs_list; i++)
         a_bb_minfo(minfo, minfo->dfs_list[i])->attr2 |=
             paths[minfo->dfs_list[i]].out & (BBATTR2_ENDS_IN_THROW | BBATTR2_PASSES_CALL);

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "graph/until_stable.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
 
@@ -77,17 +78,15 @@ void follow_classes(const Classes &classes) {
     const methodinformation *m = classes.minfo;
     const bbattribute *entry = a_bb_minfo(m, 0);
     for (int i = 0; i < nfwd_bbattr(entry); ++i) arrive(classes, a_bb_minfo(m, a_fwd_bbattr(entry, i)));
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int i = 0; i < m->n_dfs_list; ++i) {
-            const bbattribute *bb = a_bb_minfo(m, m->dfs_list[i]);
-            if (bb == entry || !classes.reached[bb->bb_id]) continue;
-            walk(classes, bb);
-            const cattr *guard = guard_of(bb);
-            const int n = guard && is_decided(classes, bb, guard) ? 1 : nfwd_bbattr(bb);
-            for (int s = 0; s < n; ++s) changed |= arrive(classes, a_bb_minfo(m, a_fwd_bbattr(bb, s)));
-        }
-    }
+    until_stable(in_order(m), [&](const bbattribute *bb) {
+        if (!classes.reached[bb->bb_id]) return false;
+        walk(classes, bb);
+        const cattr *guard = guard_of(bb);
+        const int n = guard && is_decided(classes, bb, guard) ? 1 : nfwd_bbattr(bb);
+        bool changed = false;
+        for (int s = 0; s < n; ++s) changed |= arrive(classes, a_bb_minfo(m, a_fwd_bbattr(bb, s)));
+        return changed;
+    });
 }
 
 bool has_guarded_objects(const methodinformation *minfo) {

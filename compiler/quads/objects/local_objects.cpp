@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "bytecode/bytecode.h"
+#include "graph/until_stable.h"
 #include "ir/effects.h"
 #include "machine/link_vector.h"
 #include "memory/bits.h"
@@ -192,14 +193,14 @@ Names &names_at_entry(Candidate &o, const bbattribute *bb) {
 
 void find_all_names(const Candidate &o, uint32_t *all) {
     set_bit(all, data_dunit(dest_cattr(o.creation)));
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (const bbattribute *bb : reachable_blocks(o.minfo))
-            for (const cattr *c : operations(bb))
-                if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c) && names(all, src1_cattr(c)) &&
-                    is_local_dunit(dest_cattr(c)))
-                    changed |= mark_bit(all, data_dunit(dest_cattr(c)));
-    }
+    until_stable(reachable_blocks(o.minfo), [all](const bbattribute *bb) {
+        bool changed = false;
+        for (const cattr *c : operations(bb))
+            if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c) && names(all, src1_cattr(c)) &&
+                is_local_dunit(dest_cattr(c)))
+                changed |= mark_bit(all, data_dunit(dest_cattr(c)));
+        return changed;
+    });
 }
 
 // All blocks, from the method's entry on: where no name arrives on one way, those of the others are not sure.
@@ -211,16 +212,14 @@ void follow_names(Candidate &o) {
     if (entry->n_fwd_entry > 1) find_all_names(o, at_handlers.maybe);  // an exception may come at any point
     for (int i = 0; i < entry->n_fwd_entry; ++i)
         if (entry->fwd_entry[i] != 1) arrive(o, entry->fwd_entry[i], at_handlers);
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int i = 0; i < m->n_dfs_list; ++i) {
-            const bbattribute *bb = m->bb_table[m->dfs_list[i]];
-            if (!o.state[bb->bb_id] || bb == entry) continue;
-            Names &now = names_at_entry(o, bb);
-            walk(o, bb, now, [](int, Use) { return true; });
-            for (int s = 0; s < bb->n_fwd_entry; ++s) changed |= arrive(o, bb->fwd_entry[s], now);
-        }
-    }
+    until_stable(in_order(m), [&](const bbattribute *bb) {
+        if (!o.state[bb->bb_id]) return false;
+        Names &now = names_at_entry(o, bb);
+        walk(o, bb, now, [](int, Use) { return true; });
+        bool changed = false;
+        for (int s = 0; s < bb->n_fwd_entry; ++s) changed |= arrive(o, bb->fwd_entry[s], now);
+        return changed;
+    });
 }
 
 // ---- Does it pay, and can it be done?

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "dump/dump.h"
+#include "graph/until_stable.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
@@ -81,19 +82,16 @@ uint32_t *find_held(methodinformation *minfo, const Locks &locks, const int32_t 
     for (int i = 0; i < entry->n_fwd_entry; ++i) held[std::abs(entry->fwd_entry[i])] = 0;
     for (const bbattribute *bb : reachable_blocks(minfo))
         if (bb->attr2 & BBATTR2_TRANSFER_TARGET) held[bb->bb_id] = 0;
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int i = 0; i < n_order; ++i) {
-            const bbattribute *bb = a_bb_minfo(minfo, order[i]);
-            if (bb->bb_id == 0 || Is_unreach_bbattr(bb)) continue;
-            const uint32_t out = locks.after(bb, held[bb->bb_id]);
-            for (int k = 0; k < bb->n_fwd_entry; ++k) {
-                uint32_t &in = held[std::abs(bb->fwd_entry[k])];
-                changed |= (in & ~out) != 0;
-                in &= out;
-            }
+    until_stable(in_order(minfo, order, n_order), [&](const bbattribute *bb) {
+        const uint32_t out = locks.after(bb, held[bb->bb_id]);
+        bool changed = false;
+        for (int k = 0; k < bb->n_fwd_entry; ++k) {
+            uint32_t &in = held[std::abs(bb->fwd_entry[k])];
+            changed |= (in & ~out) != 0;
+            in &= out;
         }
-    }
+        return changed;
+    });
     return held;
 }
 

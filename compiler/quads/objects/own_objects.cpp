@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "graph/until_stable.h"
 #include "inline/inline.h"
 #include "machine/link_vector.h"
 #include "memory/pool.h"
@@ -147,16 +148,13 @@ void walk(Objects &o, const bbattribute *bb, Visit visit) {
 
 void follow_all(Objects &o, const int32_t *order, int n_order) {
     const int n = o.minfo->nlocals;
-    do {
+    until_stable(in_order(o.minfo, order, n_order), [&](const bbattribute *bb) {
         o.changed = false;
-        for (int i = 0; i < n_order; ++i) {
-            const bbattribute *bb = a_bb_minfo(o.minfo, order[i]);
-            if (bb->bb_id == 0 || Is_unreach_bbattr(bb)) continue;
-            walk(o, bb, [](const cattr *) {});
-            for (int k = 0; k < bb->n_fwd_entry; ++k)
-                o.changed |= unite(o.start_of(std::abs(bb->fwd_entry[k])), o.now, n);
-        }
-    } while (o.changed);
+        walk(o, bb, [](const cattr *) {});
+        for (int k = 0; k < bb->n_fwd_entry; ++k)
+            o.changed |= unite(o.start_of(std::abs(bb->fwd_entry[k])), o.now, n);
+        return o.changed;
+    });
 }
 
 bool find_makers(Objects &o) {
