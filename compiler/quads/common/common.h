@@ -15,8 +15,8 @@
 
 #include "ir/effects.h"
 #include "ir/local_set.h"
-#include "quads/copy_record.h"
 #include "quads/elements.h"
+#include "quads/operations.h"
 #include "quads/quads.h"
 
 // A bit for each expression of the run, from the lowest.
