@@ -148,34 +148,28 @@ struct Texts {
         for (bbattribute *bb : reachable_blocks(minfo))
             if (std::find(level->bb_table, end, bb) == end) redirect_edges(bb, entry->bb_id, pad->bb_id);
         set_successors(minfo, pad, {entry->bb_id});
-        pad->code = new_operations(minfo, 5 * n);
-        const auto make = [&](Opcode opcode, int to, int from, QuadType type) {
-            cattr *c = pad->code[pad->n_code++];
-            const cattr *like = entry->code[0];
-            c->attr = opcode;
-            c->int_stack_top_in = c->int_stack_top_out = like->int_stack_top_in;
-            c->fp_stack_top_in = c->fp_stack_top_out = like->fp_stack_top_in;
-            c->quadruple.quad_flags = RAISES_NOTHING | 1;
-            *dest_cattr(c) = local_operand(to, opcode == OPC_AGETFIELD ? QTYPE_OBJECT : QTYPE_INT);
-            *src1_cattr(c) = local_operand(from, type);
+        pad->code = wmem_new<cattr *>(minfo->wsid, 5 * n);
+        const auto add = [&](Opcode opcode, int to, int from, QuadType type) {
+            cattr *c = pad->code[pad->n_code++] = new_operation(minfo, entry->code[0], opcode);
+            read_local(c, from, type);
+            write_local(c, to, opcode == OPC_AGETFIELD ? QTYPE_OBJECT : QTYPE_INT);
             return c;
         };
-        const auto sum = [&](SubOp operation, int to) {
-            cattr *c = make(OPC_IOP2, to, to, QTYPE_INT);
+        const auto load = [&](int to, const View &view, int field) {
+            const Opcode opcode = field == TEXT_VALUE ? OPC_AGETFIELD : OPC_IGETFIELD;
+            add(opcode, to, view.text, QTYPE_OBJECT)->resolved = text_field(string, field);
+        };
+        const auto compute = [&](int to, SubOp operation) {
+            cattr *c = add(OPC_IOP2, to, to, QTYPE_INT);
             c->index = operation;
-            Set_UD_FORM(c, 2);
             return c;
         };
         for (const View &view : std::span(views, n)) {
-            make(OPC_AGETFIELD, view.first, view.text, QTYPE_OBJECT)->resolved =
-                text_field(string, TEXT_VALUE);
-            make(OPC_IGETFIELD, view.count, view.text, QTYPE_OBJECT)->resolved =
-                text_field(string, TEXT_OFFSET);
-            cattr *bytes = sum(OP_SHL, view.count);
-            set_int_literal(bytes, src2_cattr(bytes), 1);
-            *src2_cattr(sum(OP_ADD, view.first)) = local_operand(view.count, QTYPE_INT);
-            make(OPC_IGETFIELD, view.count, view.text, QTYPE_OBJECT)->resolved =
-                text_field(string, TEXT_COUNT);
+            load(view.first, view, TEXT_VALUE);
+            load(view.count, view, TEXT_OFFSET);
+            read_int(compute(view.count, OP_SHL), 1);
+            read_local(compute(view.first, OP_ADD), view.count);
+            load(view.count, view, TEXT_COUNT);
         }
         add_cins_list(minfo, top_lattr(level), pad->bb_id, pad->bb_id, 1);
     }

@@ -321,9 +321,8 @@ struct Writer {
         for (int i = 0; i < o.n_fields; ++i) {
             const Field &field = o.fields[i];
             c = add(like);
-            c->attr = uint32_t{type_opcodes[field.type].putfield} | CATTR_NO_NULLCHECK;
+            become(c, uint32_t{type_opcodes[field.type].putfield} | CATTR_NO_NULLCHECK, 2);
             c->resolved = const_cast<fieldblock *>(field.fb);
-            c->quadruple.quad_flags = RAISES_NOTHING | 2;
             clear_unit(dest_cattr(c)->u);
             *src1_cattr(c) = object;
             *src2_cattr(c) = local_operand(field.local, field.type);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "ir/effects.h"
+#include "quads/operations.h"
 
 template <typename T>
 static T read_at(int32_t address) {
@@ -86,11 +87,7 @@ bool become_constant(methodinformation *minfo, cattr *c, const Constant &value) 
     const Literal literal = literal_for(minfo, type, value);
     if (Get_memclass(literal.u) == MC_NOT_USE) return false;
     const dunit destination = *dest_cattr(c);
-    c->attr = type_opcodes[type].constant;
-    c->op1 = c->op2 = c->index32 = 0;
-    c->resolved = nullptr;
-    c->quadruple = {};
-    c->quadruple.quad_flags = 1 | QF_EXCEPTION_FREE;
+    become(c, type_opcodes[type].constant, 1);
     *dest_cattr(c) = destination;
     src1_cattr(c)->u = literal.u;
     clear_unit(src2_cattr(c)->u);

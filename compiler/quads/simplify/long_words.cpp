@@ -13,6 +13,7 @@
 #include "ir/effects.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/simplify/constants.h"
 #include "quads/dataflow.h"
 #include "quads/quads.h"
@@ -33,14 +34,9 @@ dunit word_of(const dunit &operand, Words word) {
     return result;
 }
 
-// Makes the record an operation on ints that raises nothing, with up to two sources.
 void become_int_operation(cattr *c, Opcode opc, int subop, int n_sources) {
-    c->attr = opc;
-    c->op1 = c->op2 = c->index32 = 0;
+    become(c, opc, n_sources);
     c->index = subop;
-    c->resolved = nullptr;
-    c->quadruple = {};
-    c->quadruple.quad_flags = n_sources | QF_EXCEPTION_FREE;
 }
 
 // ================ Compares

@@ -8,6 +8,7 @@
 
 #include "ir/effects.h"
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/quads.h"
 
 namespace {
@@ -53,15 +54,8 @@ int find_quotient(const bbattribute *bb, int at) {
     return -1;
 }
 
-dunit new_local(methodinformation *minfo, QuadType type) {
-    dunit operand{};
-    set_unit(operand.u, MC_LOCAL, type, minfo->nlocals);
-    minfo->nlocals += 1 + IS_2WORD(type);
-    return operand;
-}
-
 // `c` computes dst = src1 op src2 from now on. A literal keeps its value in the record.
-void become(cattr *c, int subop, const dunit &dst, const dunit &src1, const dunit &src2) {
+void compute(cattr *c, int subop, const dunit &dst, const dunit &src1, const dunit &src2) {
     c->attr &= ~(CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE | CATTR_RANGE_KNOWN);
     c->index = subop;
     c->quadruple.quad_flags = RAISES_NOTHING | 2;
@@ -81,15 +75,9 @@ void share_quotient(methodinformation *minfo, bbattribute *bb, int remainder, in
     };
     cattr *shared = copy_of(div), *multiply = copy_of(rem);
     *dest_cattr(shared) = kept;
-    become(multiply, OP_MUL, product, kept, *src2_cattr(rem));
-    become(rem, OP_SUB, *dest_cattr(rem), *src1_cattr(rem), product);
-    const dunit wanted = *dest_cattr(div);
-    div->attr = type_opcodes[type].move;
-    div->op1 = div->op2 = div->index32 = 0;
-    div->quadruple = {};
-    div->quadruple.quad_flags = RAISES_NOTHING | 1;
-    *dest_cattr(div) = wanted;
-    *src1_cattr(div) = kept;
+    compute(multiply, OP_MUL, product, kept, *src2_cattr(rem));
+    compute(rem, OP_SUB, *dest_cattr(rem), *src1_cattr(rem), product);
+    make_copy(div, dunit{*dest_cattr(div)}, kept, type);
 
     cattr **old = bb->code, **to = bb->code = wmem_new<cattr *>(minfo->wsid, bb->n_code + 2);
     for (int i = 0; i < bb->n_code; ++i) {

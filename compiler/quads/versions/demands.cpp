@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/versions/versions.h"
 #include "trace/assert.h"
 
@@ -176,32 +177,13 @@ bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) 
 
 // ================ The tests
 
-static void read(cattr *c, dunit *operand, int local, QuadType type = QTYPE_INT) {
-    set_unit(operand->u, MC_LOCAL, type, local);
-    Set_UD_FORM(c, Get_UD_FORM(c) + 1);
-}
-
-static void read_int(cattr *c, dunit *operand, int64_t value) {
-    jit_assert(value == static_cast<int32_t>(value));
-    set_int_literal(c, operand, value);
-    Set_UD_FORM(c, Get_UD_FORM(c) + 1);
-}
-
 cattr *TestWriter::make(Opcode opcode) {
-    cattr *c = code[n++] = *new_operations(round.minfo, 1);
-    const cattr *neighbour = like->code[0];
-    c->attr = opcode;
-    c->int_stack_top_in = c->int_stack_top_out = neighbour->int_stack_top_in;
-    c->fp_stack_top_in = c->fp_stack_top_out = neighbour->fp_stack_top_in;
-    c->quadruple.quad_flags = RAISES_NOTHING;
-    clear_unit(dest_cattr(c)->u);
-    return c;
+    return code[n++] = new_operation(round.minfo, like->code[0], opcode);
 }
 
 int TestWriter::write(cattr *c) const {
-    const int local = round.minfo->nlocals++;
-    set_unit(dest_cattr(c)->u, MC_LOCAL, QTYPE_INT, local);
-    return local;
+    *dest_cattr(c) = new_local(round.minfo, QTYPE_INT);
+    return GET_DEST(c);
 }
 
 void TestWriter::end_block() {
@@ -229,14 +211,14 @@ int TestWriter::local_of(const RoundValue &value) {
     if (known < n_loaded) return locals[known];
     if (value.kind == RoundValue::SUM) {
         cattr *constant = make(OPC_ICONST);
-        read_int(constant, src1_cattr(constant), value.low);
+        read_int(constant, value.low);
         return write(constant);
     }
     cattr *branch = make(OPC_ACMP1);
-    read(branch, src1_cattr(branch), value.local, QTYPE_OBJECT);
+    read_local(branch, value.local, QTYPE_OBJECT);
     end_block(branch, JMP_EQ);
     cattr *load = make(OPC_ARRAYLENGTH);
-    read(load, src1_cattr(load), value.local, QTYPE_OBJECT);
+    read_local(load, value.local, QTYPE_OBJECT);
     loaded[n_loaded] = value;
     return locals[n_loaded++] = write(load);
 }
@@ -244,8 +226,8 @@ int TestWriter::local_of(const RoundValue &value) {
 int TestWriter::add(int a, int b, SubOp operation) {
     cattr *c = make(OPC_IOP2);
     c->index = operation;
-    read(c, src1_cattr(c), a);
-    read(c, src2_cattr(c), b);
+    read_local(c, a);
+    read_local(c, b);
     return write(c);
 }
 
@@ -253,16 +235,16 @@ int TestWriter::add(int a, int64_t constant) {
     if (constant == 0) return a;
     cattr *c = make(OPC_IOP2);
     c->index = constant > 0 ? OP_ADD : OP_SUB;
-    read(c, src1_cattr(c), a);
-    read_int(c, src2_cattr(c), std::abs(constant));
+    read_local(c, a);
+    read_int(c, std::abs(constant));
     return write(c);
 }
 
 int TestWriter::divide(int a, int constant) {
     cattr *c = make(OPC_IOP2);
     c->index = OP_DIV;
-    read(c, src1_cattr(c), a);
-    read_int(c, src2_cattr(c), constant);
+    read_local(c, a);
+    read_int(c, constant);
     return write(c);
 }
 
@@ -270,15 +252,15 @@ void TestWriter::add_to(int local, int added, int times) {
     if (times != 1) {
         cattr *product = make(OPC_IOP2);
         product->index = OP_MUL;
-        read(product, src1_cattr(product), added);
-        read_int(product, src2_cattr(product), times);
+        read_local(product, added);
+        read_int(product, times);
         added = write(product);
     }
     cattr *sum = make(OPC_IOP2);
     sum->index = OP_ADD;
-    read(sum, src1_cattr(sum), local);
-    read(sum, src2_cattr(sum), added);
-    set_unit(dest_cattr(sum)->u, MC_LOCAL, QTYPE_INT, local);
+    read_local(sum, local);
+    read_local(sum, added);
+    write_local(sum, local);
 }
 
 void TestWriter::load(int steady) {
@@ -288,22 +270,22 @@ void TestWriter::load(int steady) {
     const int index = from.index.local == NO_LOCAL ? start : add(start, from.index.low);
     cattr *c = make(Get_OPC(from.model));
     Set_TYPE(c, Get_TYPE(from.model));
-    read(c, src1_cattr(c), from.array.local, QTYPE_OBJECT);
-    read(c, src2_cattr(c), index);
-    set_unit(dest_cattr(c)->u, MC_LOCAL, Get_type_dunit(dest_cattr(from.model)), round.first_steady + steady);
+    read_local(c, from.array.local, QTYPE_OBJECT);
+    read_local(c, index);
+    write_local(c, round.first_steady + steady, GET_TYPE_DEST(from.model));
 }
 
 void TestWriter::test(int local, int failing, int64_t limit) {
     cattr *branch = make(OPC_ICMP2);
-    read(branch, src1_cattr(branch), local);
-    read_int(branch, src2_cattr(branch), limit);
+    read_local(branch, local);
+    read_int(branch, limit);
     end_block(branch, failing);
 }
 
 void TestWriter::compare(int a, int failing, int b) {
     cattr *branch = make(OPC_ICMP2);
-    read(branch, src1_cattr(branch), a);
-    read(branch, src2_cattr(branch), b);
+    read_local(branch, a);
+    read_local(branch, b);
     end_block(branch, failing);
 }
 

@@ -6,6 +6,7 @@
 
 #include "loops/loops.h"
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/simplify/constants.h"
 #include "quads/versions/versions.h"
 
@@ -36,15 +37,6 @@ Fill find_fill(const Round &round) {
     return {store, counter, test->limit};
 }
 
-static cattr *append(methodinformation *minfo, bbattribute *bb, const cattr *like, Opcode opcode) {
-    cattr *c = bb->code[bb->n_code++] = *new_operations(minfo, 1);
-    *c = *like;
-    c->attr = opcode;
-    c->quadruple = {};
-    c->quadruple.quad_flags = RAISES_NOTHING;
-    return c;
-}
-
 void write_fill(const Round &round, const Fill &fill) {
     methodinformation *minfo = round.minfo;
     bbattribute *bb = round.level->bwd_entry;
@@ -64,17 +56,21 @@ void write_fill(const Round &round, const Fill &fill) {
         if (Get_OPC(old[i]) == OPC_NULLCHECK || Get_OPC(old[i]) == OPC_ARRAYLENGTH)
             bb->code[bb->n_code++] = old[i];
 
+    const auto append = [&](Opcode opcode) {
+        cattr *c = bb->code[bb->n_code++] = new_operation(minfo, fill.store, opcode);
+        c->bytecode_index = fill.store->bytecode_index;
+        return c;
+    };
     const auto copy = [&](int to, const dunit &from) {
-        cattr *c = append(minfo, bb, fill.store, is_literal(&from) ? OPC_ICONST : OPC_IMOVE);
-        Set_UD_FORM(c, 1);
+        cattr *c = append(is_literal(&from) ? OPC_ICONST : OPC_IMOVE);
         if (is_literal(&from))
-            set_int_literal(c, src1_cattr(c), fill.limit.low);
+            read_int(c, fill.limit.low);
         else
-            set_unit(src1_cattr(c)->u, MC_LOCAL, QTYPE_INT, data_dunit(&from));
-        set_unit(dest_cattr(c)->u, MC_LOCAL, QTYPE_INT, to);
+            read_local(c, data_dunit(&from));
+        write_local(c, to);
     };
     copy(end, limit);
-    cattr *memset = append(minfo, bb, fill.store, OPC_MEMSET);
+    cattr *memset = append(OPC_MEMSET);
     memset->attr |= CATTR_FILL_START_VALID | CATTR_FILL_END_VALID | CATTR_NO_NULLCHECK;
     Set_TYPE(memset, filled_type(fill.store));
     memset->op1 = constant_of({value.u, int32_t(Get_IMM32(fill.store))}).integer;
@@ -82,11 +78,9 @@ void write_fill(const Round &round, const Fill &fill) {
     auto *list = wmem_new<qoperand>(minfo->wsid, 3);
     for (int i = 0; i < 3; ++i) list[i].next = i < 2 ? list + i + 1 : nullptr;
     list[0].source.u = array.u;
-    set_unit(list[1].source.u, MC_LOCAL, QTYPE_INT, fill.counter);
-    set_unit(list[2].source.u, MC_LOCAL, QTYPE_INT, end);
+    list[1].source = local_operand(fill.counter, QTYPE_INT);
+    list[2].source = local_operand(end, QTYPE_INT);
     memset->quadruple.source.list = list;
-    dunit last{};
-    set_unit(last.u, MC_LOCAL, QTYPE_INT, end);
-    copy(fill.counter, last);
+    copy(fill.counter, local_operand(end, QTYPE_INT));
     set_successors(minfo, bb, {exit});
 }
