@@ -126,68 +126,110 @@ bool is_same(const cattr *a, const cattr *b) {
            !Is_UnResolve(a);
 }
 
-bool are_same(cattr *const *a, cattr *const *b, int n) { return std::equal(a, a + n, b, is_same); }
+struct Operations {
+    cattr *const *first;
+    int n;
+};
 
-// Loads of a value that nothing changes meanwhile: a local, or a field of the object in one. Gives how many
-// operations it takes, or 0.
-int length_of_value(cattr *const *c, Opcode local, Opcode field) {
-    if (Get_OPC(c[0]) == local) return 1;
-    return Get_OPC(c[0]) == OPC_ALOAD && Get_OPC(c[1]) == field ? 2 : 0;
+// Reads operations one after the other. Once another one stands there than is asked for, nothing fits any
+// more.
+struct Matcher {
+    cattr *const *at, *const *end;
+    bool fits = true;
+
+    const cattr *take(Opcode opc) {
+        static const cattr nothing{};
+        fits = fits && at < end && Get_OPC(*at) == opc;
+        return fits ? *at++ : &nothing;
+    }
+    void take_again(const Operations &known) {
+        fits = fits && end - at >= known.n && std::equal(known.first, known.first + known.n, at, is_same);
+        if (fits) at += known.n;
+    }
+    // What nothing changes meanwhile: a local, or a field of the object in one.
+    Operations take_value(Opcode local, Opcode field) {
+        cattr *const *first = at;
+        const bool is_field = end - at > 1 && Get_OPC(at[0]) == OPC_ALOAD && Get_OPC(at[1]) == field;
+        take(is_field ? OPC_ALOAD : local);
+        if (is_field) take(field);
+        return {first, int(at - first)};
+    }
+    void take_local(Opcode load, int local) { fits = Get_XLOAD_INDEX(take(load)) == local && fits; }
+};
+
+// `target` is reached when the two that the block compares last are in this order.
+bool leads_to_if(const bbattribute *bb, int target, int order) {
+    const int taken = Get_COMPARE(bb->code[bb->n_code - 1]);
+    return (bb->fwd_entry[1] == target ? taken : opposite(taken)) == order;
 }
 
-bool holds_type(const cattr *new_array, int type) {
-    return new_array->index == type || (new_array->index == T_BOOLEAN && type == T_BYTE);
+struct RowLoop {
+    Operations row;     // a, i
+    Operations length;  // n
+    Operations test;    // j < n, or n > j, but for the branch
+    int order;          // JMP_LT or JMP_GT: how the test compares
+    Fill fill;
+};
+
+// a[i][j] = v; j++; while (j < n)
+bool read_loop(const bbattribute *body, RowLoop *loop) {
+    Matcher c{body->code, body->code + body->n_code};
+    loop->row = c.take_value(OPC_ALOAD, OPC_AGETFIELD);
+    const int row = Get_XLOAD_INDEX(c.take(OPC_ILOAD));
+    ++loop->row.n;
+    c.take(OPC_AALOAD);
+    const int counter = Get_XLOAD_INDEX(c.take(OPC_ILOAD)), value = Get_IMM32(c.take(OPC_ICONST));
+    loop->fill = {0, counter, value, filled_type(c.take(OPC_IASTORE))};
+    const cattr *step = c.take(OPC_IINC);
+    if (!c.fits || row == counter || Get_IINC_INDEX(step) != counter || Get_IINC_VALUE(step) != 1)
+        return false;
+
+    loop->test = {c.at, int(c.end - c.at) - 1};
+    const bool counter_first = loop->test.n > 0 && is_load(*c.at, OPC_ILOAD, counter);
+    loop->order = counter_first ? JMP_LT : JMP_GT;
+    if (counter_first) c.take(OPC_ILOAD);
+    loop->length = c.take_value(OPC_ILOAD, OPC_IGETFIELD);
+    if (!counter_first) c.take_local(OPC_ILOAD, counter);
+    c.take(OPC_ICMP2);
+    return c.fits && c.at == c.end && loop->fill.type && !is_load(*loop->length.first, OPC_ILOAD, counter) &&
+           leads_to_if(body, body->bb_id, loop->order);
 }
 
-// The array's row `i`: a, i, AALOAD. Then the store, and the test of j against n in either order.
+// a[i] = new int[n]; j = 0; if (j < n). Gives the place behind the new array, or 0: something else stands
+// there.
+int find_new_row(const bbattribute *guard, int pad, const RowLoop &loop) {
+    const int first = guard->n_code - (loop.row.n + loop.length.n + 4 + loop.test.n + 1);
+    if (first < 0 || guard->n_fwd_entry != 2) return 0;
+    Matcher c{guard->code + first, guard->code + guard->n_code};
+    c.take_again(loop.row);
+    c.take_again(loop.length);
+    const int type = c.take(OPC_NEWARRAY)->index;
+    const int place = c.at - guard->code;
+    c.take(OPC_AASTORE);
+    const int start = Get_IMM32(c.take(OPC_ICONST));
+    c.take_local(OPC_ISTORE, loop.fill.counter);
+    c.take_again(loop.test);
+    c.take(OPC_ICMP2);
+    const bool holds_type = type == loop.fill.type || (type == T_BOOLEAN && loop.fill.type == T_BYTE);
+    return c.fits && holds_type && start == 0 && leads_to_if(guard, pad, loop.order) ? place : 0;
+}
+
 bool fill_row(methodinformation *minfo, bbattribute *body, bbattribute *guard, int pad) {
-    cattr **c = body->code;
-    const int n = body->n_code;
-    if (n < 10 || n > 12) return false;
-    const int array = Get_OPC(c[1]) == OPC_AGETFIELD ? 2 : 1;  // operations that load a
-    cattr **store = c + array + 2, **test = store + 4;
-    const int n_test = c + n - test;
-    if (n_test < 3 || n_test > 4 || Get_OPC(c[0]) != OPC_ALOAD || Get_OPC(c[array]) != OPC_ILOAD ||
-        Get_OPC(c[array + 1]) != OPC_AALOAD || Get_OPC(store[0]) != OPC_ILOAD ||
-        Get_OPC(store[1]) != OPC_ICONST || Get_OPC(store[2]) != OPC_IASTORE || Get_OPC(store[3]) != OPC_IINC)
-        return false;
-    const int counter = Get_XLOAD_INDEX(store[0]), n_length = n_test - 2;
-    const Fill fill{minfo->nlocals, counter, Get_IMM32(store[1]), filled_type(store[2])};
-    const bool counter_first = is_load(test[0], OPC_ILOAD, counter);
-    cattr **length = test + counter_first;
-    const int kind = Get_COMPARE(c[n - 1]), wanted = counter_first ? JMP_LT : JMP_GT;
-    if (!fill.type || Get_IINC_INDEX(store[3]) != counter || Get_IINC_VALUE(store[3]) != 1 ||
-        Get_OPC(c[n - 1]) != OPC_ICMP2 || length_of_value(length, OPC_ILOAD, OPC_IGETFIELD) != n_length ||
-        (!counter_first && !is_load(test[n_length], OPC_ILOAD, counter)) ||
-        is_load(length[0], OPC_ILOAD, counter) || is_load(c[array], OPC_ILOAD, counter) ||
-        (body->fwd_entry[1] == body->bb_id ? kind : opposite(kind)) != wanted)
-        return false;
-
-    // Before the loop: a, i, n, NEWARRAY, AASTORE, 0, ISTORE j, and the same test.
-    const int before = guard->n_code - n_test - 4 - n_length - array - 1;
-    if (before < 0 || guard->n_fwd_entry != 2) return false;
-    cattr **g = guard->code + before, **made = g + array + 1 + n_length, **guard_test = made + 4;
-    const int guard_kind = Get_COMPARE(guard_test[n_test - 1]);
-    if (!are_same(g, c, array + 1) || !are_same(made - n_length, length, n_length) ||
-        Get_OPC(made[0]) != OPC_NEWARRAY || !holds_type(made[0], fill.type) ||
-        Get_OPC(made[1]) != OPC_AASTORE || Get_OPC(made[2]) != OPC_ICONST || Get_IMM32(made[2]) != 0 ||
-        Get_OPC(made[3]) != OPC_ISTORE || Get_XSTORE_INDEX(made[3]) != counter ||
-        !are_same(guard_test, test, n_test - 1) || Get_OPC(guard_test[n_test - 1]) != OPC_ICMP2 ||
-        (guard->fwd_entry[1] == pad ? guard_kind : opposite(guard_kind)) != wanted)
-        return false;
-
-    ++minfo->nlocals;
-    const int place = made + 1 - guard->code;
+    RowLoop loop;
+    if (!read_loop(body, &loop)) return false;
+    const int place = find_new_row(guard, pad, loop);
+    if (place == 0) return false;
+    loop.fill.array = minfo->nlocals++;
     cattr **code = new_operations(minfo, guard->n_code + 1);
     cattr *keep = code[place];
     std::copy_n(guard->code, place, code);
     std::copy(guard->code + place, guard->code + guard->n_code, code + place + 1);
     keep->attr = OPC_STLD | T_OBJECT << 16;
-    keep->index = fill.array;
+    keep->index = loop.fill.array;
     code[place] = keep;
     guard->code = code;
     ++guard->n_code;
-    rewrite(minfo, body, fill);
+    rewrite(minfo, body, loop.fill);
     return true;
 }
 
