@@ -41,8 +41,9 @@ struct Steps {
     methodinformation *minfo;
     int done;  // what its passes give unless they have failed
     void operator()(int number, const char *title, int result) const {
-        if (step(minfo, title, result) != done) throw StepFailed{number};
+        if (step(minfo, title, result) != done) stop(number);
     }
+    [[noreturn]] static void stop(int number);
 };
 
 // ---- passes.cpp

@@ -73,6 +73,8 @@ bool lay_out_rare_paths(Attempt &a) {
 
 // ---- Steps of the optimisers
 
+void Steps::stop(int number) { throw StepFailed{number}; }
+
 int order_blocks(methodinformation *m) { return put_blocks_in_order(m), 1; }
 
 int join_blocks(methodinformation *m) {

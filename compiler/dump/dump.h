@@ -65,7 +65,13 @@ void check_quadruples(const methodinformation *minfo);
 // `result` back, whatever it means: an injected failure turns it round.
 //
 //     step(minfo, "quotients", share_quotients(minfo));
-int step(methodinformation *minfo, const char *title, int result);
+int finish_step(methodinformation *minfo, const char *title, int result);
+inline int step(methodinformation *minfo, const char *title, int result) {
+#if !KESTR_DEBUG
+    if (!minfo->il_file) return result;
+#endif
+    return finish_step(minfo, title, result);
+}
 // Before and after the steps over the stack form.
 void print_optimizer_start(const methodinformation *minfo);
 void print_optimizer_result(const methodinformation *minfo);

@@ -27,13 +27,13 @@ static int level_of(const methodinformation *minfo) {
     return Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE) ? 1 : 2;
 }
 
-int step(methodinformation *minfo, const char *title, int result) {
+int finish_step(methodinformation *minfo, const char *title, int result) {
     dump_step(minfo, title);
     if (result != 1 || !Is_quadruple_minfo(minfo)) check_step(minfo);  // 1: the step gave up half-way
     return survives_injected_fault(minfo, title, level_of(minfo)) ? result : !result;
 }
 #else
-int step(methodinformation *minfo, const char *title, int result) {
+int finish_step(methodinformation *minfo, const char *title, int result) {
     dump_step(minfo, title);
     return result;
 }

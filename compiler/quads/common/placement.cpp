@@ -31,11 +31,8 @@ struct Predecessors {
 
     template <typename Visit>
     static void for_each_edge(const Commoning &g, Visit visit) {
-        for (int i = 0; i < g.n_order; ++i) {
-            const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
-            if (bb->bb_id == 0 || Is_unreach_bbattr(bb) || bb->bb_id == nbb_minfo(g.minfo) - 1) continue;
+        for (const bbattribute *bb : in_order(g.minfo, g.order, g.n_order))
             for (int k = 0; k < bb->n_fwd_entry; ++k) visit(bb->bb_id, bb->fwd_entry[k]);
-        }
     }
     std::span<const int32_t> of(int block) const { return {list + first[block], list + first[block + 1]}; }
 };
