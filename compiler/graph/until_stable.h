@@ -1,10 +1,12 @@
 // Dataflow: the blocks are visited in some order, again and again, until a round changes nothing.
 //
-//     until_stable(in_order(minfo), [&](const bbattribute *bb) { ... return changed; });
+//     along_edges(in_order(minfo), [&](const bbattribute *bb) { ... return changed; });
 #pragma once
 
 #include "ir/method.h"
+#include "trace/assert.h"
 
+// A visit may depend on anything.
 template <typename Blocks, typename Visit>
 void until_stable(const Blocks &blocks, Visit visit) {
     for (bool changed = true; changed;) {
@@ -53,4 +55,25 @@ inline listed_blocks in_order(const methodinformation *minfo) {
 }
 inline listed_blocks from_the_end(const methodinformation *minfo, const int32_t *list, int n) {
     return {minfo, list + n - 1, list - 1, -1};
+}
+
+// A round depends on what the blocks before each block say, or those behind it, and goes from them to it. So
+// without loops, handlers and subroutines one is enough.
+template <typename Round>
+void repeat_along_edges(const methodinformation *minfo, Round round) {
+    const bool once = minfo->n_loops == 0 && minfo->bb_table[0]->n_fwd_entry == 1;
+    while (round() && !once) {
+    }
+#if KESTR_DEBUG
+    jit_assert(!round());
+#endif
+}
+
+template <typename Visit>
+void along_edges(const listed_blocks &blocks, Visit visit) {
+    repeat_along_edges(blocks.minfo, [&] {
+        bool changed = false;
+        for (bbattribute *bb : blocks) changed |= visit(bb);
+        return changed;
+    });
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "graph/until_stable.h"
 #include "memory/pool.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
@@ -88,19 +89,10 @@ struct Sweep {
             solve(minfo->jsr_entry[k].dfs_list, minfo->jsr_entry[k].n_dfs_list);
         return 0;
     }
-    // Without loops, handlers and subroutines the order brings each block after all that it waits for.
-    template <typename Round>
-    void repeat(Round round) const {
-        const bool once = minfo->n_loops == 0 && a_bb_minfo(minfo, 0)->n_fwd_entry == 1;
-        while (round() && !once) {
-        }
-#if KESTR_DEBUG
-        jit_assert(!round());
-#endif
-    }
-    // All lists in each round: a break out of a finally block leads from its subroutine to a block of another list.
+    // All lists in each round: a break out of a finally block leads from its subroutine to a block of another
+    // list.
     int iterate_backward() const {
-        repeat([this] {
+        repeat_along_edges(minfo, [this] {
             bool changed = false;
             every_list([&](const int32_t *blocks, int n) { changed |= backward(blocks, n); });
             return changed;
@@ -108,7 +100,7 @@ struct Sweep {
         return 0;
     }
     int iterate_forward() const {
-        repeat([this] {
+        repeat_along_edges(minfo, [this] {
             bool changed = false;
             every_list([&](const int32_t *blocks, int n) { changed |= forward(blocks, n); });
             return changed;

@@ -83,7 +83,7 @@ bool solve(Reaching &r) {
         }
     }
     auto *out = wmem_new<uint32_t>(minfo->wsid_local, words);
-    until_stable(in_order(minfo), [&](const bbattribute *bb) {
+    along_edges(in_order(minfo), [&](const bbattribute *bb) {
         bool changed = false;
         for (int w = 0; w < words; ++w)
             out[w] = (r.in[bb->bb_id][w] & ~ended(bb->bb_id)[w]) | made(bb->bb_id)[w];

@@ -109,7 +109,7 @@ struct Placement {
     // On every way from here it is computed before anything above which it must not move.
     void solve_safety() const {
         for (const bbattribute *bb : blocks()) g.blocks[bb->bb_id].nd_safe = g.movable;
-        until_stable(from_the_end(g.minfo, g.order, g.n_order), [this](const bbattribute *bb) {
+        along_edges(from_the_end(g.minfo, g.order, g.n_order), [this](const bbattribute *bb) {
             df_data &d = g.blocks[bb->bb_id];
             ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
             for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
@@ -121,7 +121,7 @@ struct Placement {
 
     void solve_availability() const {
         for (const bbattribute *bb : blocks()) g.blocks[bb->bb_id].x_OPT = ~ExprSet{0};
-        until_stable(blocks(), [this](const bbattribute *bb) {
+        along_edges(blocks(), [this](const bbattribute *bb) {
             df_data &d = g.blocks[bb->bb_id];
             ExprSet in = ~fresh[bb->bb_id];
             for (int from : before.of(bb->bb_id)) in &= g.blocks[from].x_OPT;

@@ -251,7 +251,7 @@ void plan(Commoning &g, uint8_t *needed) {
         r.drop_unneeded(needed);
         r.find_needs();
     });
-    until_stable(from_the_end(g.minfo, g.order, g.n_order), [&g](const bbattribute *bb) {
+    along_edges(from_the_end(g.minfo, g.order, g.n_order), [&g](const bbattribute *bb) {
         df_data &d = g.blocks[bb->bb_id];
         ExprSet out = 0;
         for (int k = 0; k < bb->n_fwd_entry; ++k) out |= g.blocks[bb->fwd_entry[k]].n_need;

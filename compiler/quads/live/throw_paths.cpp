@@ -24,7 +24,7 @@ int dataflow_athrow(methodinformation *minfo, dfq_attr *) {
         if (bb->attr2 & BBATTR2_CALLS) paths[i].gen |= BBATTR2_PASSES_CALL;
     }
 
-    until_stable(from_the_end(minfo, minfo->dfs_list, minfo->n_dfs_list), [=](const bbattribute *bb) {
+    along_edges(from_the_end(minfo, minfo->dfs_list, minfo->n_dfs_list), [=](const bbattribute *bb) {
         if (bb->n_fwd_entry == 0) return false;
         uint32_t out = ~0u;
         for (int j = 0; j < bb->n_fwd_entry; j++) out &= paths[a_fwd_bbattr(bb, j)].out;

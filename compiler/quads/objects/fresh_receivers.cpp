@@ -78,7 +78,7 @@ void follow_classes(const Classes &classes) {
     const methodinformation *m = classes.minfo;
     const bbattribute *entry = a_bb_minfo(m, 0);
     for (int i = 0; i < nfwd_bbattr(entry); ++i) arrive(classes, a_bb_minfo(m, a_fwd_bbattr(entry, i)));
-    until_stable(in_order(m), [&](const bbattribute *bb) {
+    along_edges(in_order(m), [&](const bbattribute *bb) {
         if (!classes.reached[bb->bb_id]) return false;
         walk(classes, bb);
         const cattr *guard = guard_of(bb);

@@ -212,7 +212,7 @@ void follow_names(Candidate &o) {
     if (entry->n_fwd_entry > 1) find_all_names(o, at_handlers.maybe);  // an exception may come at any point
     for (int i = 0; i < entry->n_fwd_entry; ++i)
         if (entry->fwd_entry[i] != 1) arrive(o, entry->fwd_entry[i], at_handlers);
-    until_stable(in_order(m), [&](const bbattribute *bb) {
+    along_edges(in_order(m), [&](const bbattribute *bb) {
         if (!o.state[bb->bb_id]) return false;
         Names &now = names_at_entry(o, bb);
         walk(o, bb, now, [](int, Use) { return true; });

@@ -82,7 +82,7 @@ uint32_t *find_held(methodinformation *minfo, const Locks &locks, const int32_t 
     for (int i = 0; i < entry->n_fwd_entry; ++i) held[std::abs(entry->fwd_entry[i])] = 0;
     for (const bbattribute *bb : reachable_blocks(minfo))
         if (bb->attr2 & BBATTR2_TRANSFER_TARGET) held[bb->bb_id] = 0;
-    until_stable(in_order(minfo, order, n_order), [&](const bbattribute *bb) {
+    along_edges(in_order(minfo, order, n_order), [&](const bbattribute *bb) {
         const uint32_t out = locks.after(bb, held[bb->bb_id]);
         bool changed = false;
         for (int k = 0; k < bb->n_fwd_entry; ++k) {
