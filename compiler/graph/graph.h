@@ -15,7 +15,7 @@
 // predecessor counts, order, loops and the exit's list are void; nobody keeps them by hand. The method's
 // exception table is never edited: a handler stays even when nothing can throw to it.
 //
-// until_stable.h visits the blocks of either form until nothing changes.
+// until_stable.h visits the blocks until nothing changes: passes use it for dataflow.
 //
 // clang-format off
 //

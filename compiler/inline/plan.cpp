@@ -107,7 +107,7 @@ bool pastes_bodies(const methodinformation *minfo, const methodblock *callee) {
     return !is_set(minfo, A_NDINSINLINING) && !is_set(minfo, B_NINLINE_DINS);
 }
 
-// Other trivial methods are written in place of their calls, see quads/trivial_calls.cpp.
+// Other trivial methods are written in place of their calls, see quads/form/trivial_calls.cpp.
 bool is_trivial_but_for_lock(const methodinformation *minfo, const mlist *site) {
     const TrivialType type = Get_Triv_Method_Type_mb(callee_mb(site));
     return site->attr & CALL_SYNCHRONIZED && !(site->attr & CALL_VIRTUAL) && type != TRIVIAL_NOT &&

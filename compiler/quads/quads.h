@@ -28,6 +28,7 @@
 //   dataflow.h       solvers of dataflow problems
 //   elements.h       which stores may change an element
 //   order.cpp        the order of the blocks
+//   operations.h     how passes write operations; last_writer.h finds who wrote a local last
 //
 // clang-format off
 //

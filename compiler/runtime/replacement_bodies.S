@@ -1,4 +1,4 @@
-// Hand-written bodies of library methods, in place of compiled bytecode. runtime/replacements.cpp installs them.
+// Hand-written bodies of library methods, in place of compiled bytecode. control/replacements.cpp installs them.
 //
 // Each begins like compiled code: an entry for the machine's invokers, the entry for unpatched calls, the body. Behind
 // the body lies the map of esp, as pairs of (code address, - bytes below the return address). Nothing in here
