@@ -230,6 +230,16 @@ public class CommonValues {
     }
     static final Object lock = new Object();
 
+    /** Looks for the second object only where the first search comes to an end. */
+    static Object stuck(CommonValues p, boolean first) {
+        Object found = null;
+        if (first)
+            found = p.next;
+        else if (p == null)
+            for (int n = 0;; n++);
+        return found == p.next ? p : found;
+    }
+
     static void waits() throws InterruptedException {
         final CommonValues all = new CommonValues();
         Thread[] threads = new Thread[WAITS];
@@ -240,11 +250,16 @@ public class CommonValues {
             };
             threads[i].start();
         }
+        Thread never = new Thread() {
+            public void run() { stuck(null, false); }
+        };
+        never.setDaemon(true);
+        never.start();
         Thread.sleep(300);
         done = all.ready = box[1] = lock;
         cells[0] = 1;
         for (int i = 0; i < WAITS; i++) threads[i].join();
-        System.out.println("ended " + ended);
+        System.out.println("ended " + ended + ", still there: " + never.isAlive());
     }
 
     public static void main(String[] args) throws InterruptedException {

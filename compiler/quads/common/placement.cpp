@@ -106,17 +106,35 @@ struct Placement {
         }
     }
 
-    // On every way from here it is computed before anything above which it must not move.
-    void solve_safety() const {
-        for (const bbattribute *bb : blocks()) g.blocks[bb->bb_id].nd_safe = g.movable;
-        along_edges(from_the_end(g.minfo, g.order, g.n_order), [this](const bbattribute *bb) {
-            df_data &d = g.blocks[bb->bb_id];
-            ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
-            for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
-            const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
-            d.xd_safe = out;
-            return std::exchange(d.nd_safe, in) != in;
+    // Marks the blocks from which the method can come to its end.
+    void find_ways_out(uint8_t *ends) const {
+        ends[nbb_minfo(g.minfo) - 1] = true;
+        until_stable(from_the_end(g.minfo, g.order, g.n_order), [ends](const bbattribute *bb) {
+            if (ends[bb->bb_id]) return false;
+            const int32_t *next = bb->fwd_entry, n = bb->n_fwd_entry;
+            ends[bb->bb_id] = n == 0 || std::any_of(next, next + n, [ends](int to) { return ends[to]; });
+            return ends[bb->bb_id] != 0;
         });
+    }
+
+    // On every way from here it is computed before anything above which it must not move. Those that go round
+    // for ever come first: they need not meet it, so they start without.
+    void solve_safety() const {
+        auto *ends = wmem_new<uint8_t>(g.minfo->wsid_local, nbb_minfo(g.minfo));
+        find_ways_out(ends);
+        for (bool ending : {false, true}) {
+            for (const bbattribute *bb : blocks())
+                if (ends[bb->bb_id] == ending) g.blocks[bb->bb_id].nd_safe = ending ? g.movable : 0;
+            along_edges(from_the_end(g.minfo, g.order, g.n_order), [&](const bbattribute *bb) {
+                if (ends[bb->bb_id] != ending) return false;
+                df_data &d = g.blocks[bb->bb_id];
+                ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
+                for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
+                const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
+                d.xd_safe = out;
+                return std::exchange(d.nd_safe, in) != in;
+            });
+        }
     }
 
     void solve_availability() const {
