@@ -19,6 +19,7 @@ struct Classes {
     methodinformation *minfo;
     const ClassClass **entries;  // by block, for each local the class of its new object; null: anything
     uint8_t *reached;            // by block
+    uint8_t *waits;              // by block: more has arrived since it was looked at
     const ClassClass **now;
 
     const ClassClass **at_entry(const bbattribute *bb) const { return entries + bb->bb_id * minfo->nlocals; }
@@ -59,13 +60,14 @@ bool arrive(const Classes &classes, const bbattribute *bb) {
     const ClassClass **entry = classes.at_entry(bb);
     const int n = classes.minfo->nlocals;
     if (!classes.reached[bb->bb_id]) {
-        classes.reached[bb->bb_id] = 1;
+        classes.reached[bb->bb_id] = classes.waits[bb->bb_id] = 1;
         std::copy_n(classes.now, n, entry);
         return true;
     }
     bool changed = false;
     for (int i = 0; i < n; ++i)
         if (entry[i] && entry[i] != classes.now[i]) entry[i] = nullptr, changed = true;
+    classes.waits[bb->bb_id] |= changed;
     return changed;
 }
 
@@ -79,7 +81,8 @@ void follow_classes(const Classes &classes) {
     const bbattribute *entry = a_bb_minfo(m, 0);
     for (int i = 0; i < nfwd_bbattr(entry); ++i) arrive(classes, a_bb_minfo(m, a_fwd_bbattr(entry, i)));
     along_edges(in_order(m), [&](const bbattribute *bb) {
-        if (!classes.reached[bb->bb_id]) return false;
+        if (!classes.waits[bb->bb_id]) return false;
+        classes.waits[bb->bb_id] = 0;
         walk(classes, bb);
         const cattr *guard = guard_of(bb);
         const int n = guard && is_decided(classes, bb, guard) ? 1 : nfwd_bbattr(bb);
@@ -105,7 +108,7 @@ void bind_fresh_receivers(methodinformation *minfo, dfq_attr *dfq) {
     if (!has_guarded_objects(minfo)) return;
     wpc *pool = minfo->wsid_local;
     const Classes classes{minfo, wmem_new<const ClassClass *>(pool, minfo->n_bb * minfo->nlocals),
-                          wmem_new<uint8_t>(pool, minfo->n_bb),
+                          wmem_new<uint8_t>(pool, minfo->n_bb), wmem_new<uint8_t>(pool, minfo->n_bb),
                           wmem_new<const ClassClass *>(pool, minfo->nlocals)};
     follow_classes(classes);
     auto *decisions = wmem_new<uint8_t>(pool, minfo->n_bb);

@@ -45,12 +45,12 @@ struct Candidate {
     const ClassClass *cb;
     int n_words;     // of a set of locals
     Names *entries;  // by block
-    uint8_t *state;  // by block: REACHED, MAKES
+    uint8_t *state;  // by block: BlockState
     Names now;       // where a walk stands
     Field fields[MOST_FIELDS];
     int n_fields;
 };
-enum BlockState : uint8_t { REACHED = 1, MAKES = 2 };
+enum BlockState : uint8_t { REACHED = 1, MAKES = 2, WAITS = 4 };
 
 // Tests for null that are decided: 1 + the successor that remains, by block.
 using Decisions = uint8_t *;
@@ -162,11 +162,11 @@ bool is_empty(const uint32_t *set, int n_words) {
     return std::all_of(set, set + n_words, [](uint32_t word) { return word == 0; });
 }
 
-// Adds what arrives on one more edge. True: the block must be looked at again.
+// Adds what arrives on one more edge. True: the block waits to be looked at.
 bool arrive(const Candidate &o, int block, const Names &now) {
     Names &entry = o.entries[block];
     if (!o.state[block]) {
-        o.state[block] = REACHED;
+        o.state[block] = REACHED | WAITS;
         std::copy_n(now.sure, o.n_words, entry.sure);
         std::copy_n(now.maybe, o.n_words, entry.maybe);
         return true;
@@ -178,6 +178,7 @@ bool arrive(const Candidate &o, int block, const Names &now) {
         entry.sure[i] = sure;
         entry.maybe[i] = maybe;
     }
+    if (changed) o.state[block] |= WAITS;
     return changed;
 }
 
@@ -213,9 +214,11 @@ void follow_names(Candidate &o) {
     for (int i = 0; i < entry->n_fwd_entry; ++i)
         if (entry->fwd_entry[i] != 1) arrive(o, entry->fwd_entry[i], at_handlers);
     along_edges(in_order(m), [&](const bbattribute *bb) {
-        if (!o.state[bb->bb_id]) return false;
+        if (!(o.state[bb->bb_id] & WAITS)) return false;
+        o.state[bb->bb_id] &= ~WAITS;
         Names &now = names_at_entry(o, bb);
-        walk(o, bb, now, [](int, Use) { return true; });
+        if (bb == o.home || !is_empty(now.maybe, o.n_words))
+            walk(o, bb, now, [](int, Use) { return true; });
         bool changed = false;
         for (int s = 0; s < bb->n_fwd_entry; ++s) changed |= arrive(o, bb->fwd_entry[s], now);
         return changed;
