@@ -3,6 +3,7 @@
 #include "quads/dataflow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "graph/until_stable.h"
 #include "memory/pool.h"
@@ -167,6 +168,7 @@ int Equation_Backward_Or(methodinformation *minfo, void *pass, FlowT *flow, int 
 }
 
 int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, EqnT *eqn) {
+    if (std::exchange(flow[id].is_done, true)) return 0;
     const bbattribute *bb = a_bb_minfo(minfo, id);
     const int nbits = eqn->nbits, n = bit_words(nbits);
     uint32_t *out = set_of(flow[id].out, nbits);
@@ -174,7 +176,11 @@ int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, 
     for (int j = 0; j < bb->n_fwd_entry; j++) {
         FlowT &next = flow[a_fwd_bbattr(bb, j)];
         uint32_t *in = set_of(next.in, nbits);
-        for (int i = 0; i < n; i++) in[i] = next.visited ? in[i] & out[i] : out[i];
+        for (int i = 0; i < n; i++) {
+            const uint32_t set = next.visited ? in[i] & out[i] : out[i];
+            next.is_done &= set == in[i];
+            in[i] = set;
+        }
         next.visited = 1;
     }
     return changed;

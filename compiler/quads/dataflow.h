@@ -17,7 +17,9 @@ using Ref = chain_node;
 
 struct FlowT {
     uintptr_t in, out, gen, kill;
-    uint32_t visited;  // forward problems: `in` has been written
+    // ---- forward problems
+    uint32_t visited;  // `in` has been written
+    bool is_done;      // ... but not since the block was last looked at
 };
 
 struct EqnT;
