@@ -77,7 +77,7 @@ inline bool is_op_int_kind(const op_desc &o) {
     return o.type == OP_TYPE_INT || o.type == OP_TYPE_LONG1 || o.type == OP_TYPE_LONG2;
 }
 inline bool is_same_op(const op_desc &a, const op_desc &b) {
-    return a.kind == b.kind && a.type == b.type && a.value == b.value;
+    return a.value == b.value && a.kind == b.kind && a.type == b.type;
 }
 
 // A memory operand of an x86 instruction or, once loaded, the register that holds its value.

@@ -6,7 +6,7 @@
 
 #include "trace/assert.h"
 
-constexpr int bit_words(int n) { return (n + 31) / 32; }
+constexpr int bit_words(int n) { return (n + 31) >> 5; }
 inline bool get_bit(const uint32_t *bits, int b) { return bits[b >> 5] >> (b & 31) & 1; }
 inline void set_bit(uint32_t *bits, int b) { bits[b >> 5] |= 1u << (b & 31); }
 inline void clear_bit(uint32_t *bits, int b) { bits[b >> 5] &= ~(1u << (b & 31)); }

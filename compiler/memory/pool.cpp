@@ -97,14 +97,17 @@ void *wmem_take(wpc *pool, uint32_t size) {
 [[gnu::optimize("no-tree-loop-distribute-patterns")]]  // which would make it a call
 void *
 wmem_alloc(wpc *pool, uint32_t size) {
-    constexpr uint32_t PIECE = sizeof(__m128i), SMALL = 16 * PIECE;
+    constexpr uint32_t PIECE = 2 * sizeof(__m128i), SMALL = 8 * PIECE;
     const uint32_t rounded = (size + 3) & ~3u;
     const uint32_t room = pool->end - pool->current;
     if (rounded - 1 >= room) return alloc_elsewhere(pool, size);  // 0 bytes too
     char *const p = pool->current, *const end = pool->current = p + rounded;
     if (rounded > SMALL || rounded + PIECE > room) return std::memset(p, 0, rounded);
-    for (char *piece = p; piece < end; piece += PIECE)
-        _mm_storeu_si128(reinterpret_cast<__m128i *>(piece), _mm_setzero_si128());
+    for (char *piece = p; piece < end; piece += PIECE) {
+        auto *halves = reinterpret_cast<__m128i *>(piece);
+        _mm_storeu_si128(halves, _mm_setzero_si128());
+        _mm_storeu_si128(halves + 1, _mm_setzero_si128());
+    }
     return p;
 }
 

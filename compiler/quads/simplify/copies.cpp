@@ -345,8 +345,11 @@ void begin_with_what_arrives(Pass &p, const bbattribute *bb) {
     p.known.clear();
     if (!p.flow || !switches().final_walk) return;
     const uint32_t *in = set_of(p.flow[bb->bb_id].in, p.n_at_ends);
-    for (int i = 0; i < p.n_at_ends; ++i)
-        if (get_bit(in, i) && p.known.place[p.at_ends[i].to.d.data] == 0) p.known.add(p.at_ends[i]);
+    for (int word = 0; word < bit_words(p.n_at_ends); ++word)
+        for (int i : set_bits(in[word])) {
+            const Copy &copy = p.at_ends[32 * word + i];
+            if (p.known.place[copy.to.d.data] == 0) p.known.add(copy);
+        }
 }
 
 // True: somewhere copies were dropped that another block might use.
