@@ -34,6 +34,10 @@ struct Objects {
     Makers arguments[MAX_ARGUMENTS];  // of the call that follows, by their words
     Makers gone;
     bool changed;
+    struct Followed {  // a block
+        bool is_done;  // nothing has arrived since
+        Makers gone;   // as it was then
+    } * followed;
 
     Makers *start_of(int bb) { return at_start + bb * minfo->nlocals; }
 };
@@ -149,10 +153,17 @@ void walk(Objects &o, const bbattribute *bb, Visit visit) {
 void follow_all(Objects &o, const int32_t *order, int n_order) {
     const int n = o.minfo->nlocals;
     until_stable(in_order(o.minfo, order, n_order), [&](const bbattribute *bb) {
+        Objects::Followed &before = o.followed[bb->bb_id];
+        if (before.is_done && before.gone == o.gone && !is_entered_from_outside(bb)) return false;
+        before = {true, o.gone};
         o.changed = false;
         walk(o, bb, [](const cattr *) {});
-        for (int k = 0; k < bb->n_fwd_entry; ++k)
-            o.changed |= unite(o.start_of(std::abs(bb->fwd_entry[k])), o.now, n);
+        for (int k = 0; k < bb->n_fwd_entry; ++k) {
+            const int to = std::abs(bb->fwd_entry[k]);
+            if (!unite(o.start_of(to), o.now, n)) continue;
+            o.followed[to].is_done = false;
+            o.changed = true;
+        }
         return o.changed;
     });
 }
@@ -174,6 +185,7 @@ void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq) {
     wpc *pool = minfo->wsid_local;
     o.at_start = wmem_new<Makers>(pool, n * n_bb);
     o.now = wmem_new<Makers>(pool, n);
+    o.followed = wmem_new<Objects::Followed>(pool, n_bb);
     o.anywhere = wmem_new<Makers>(pool, n);
     std::fill_n(o.anywhere, n, SOMEBODY);
     std::fill_n(o.start_of(1), n, SOMEBODY);
