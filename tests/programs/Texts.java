@@ -168,8 +168,16 @@ public class Texts {
         return i < 0 || i >= s.length() ? -1 : s.charAt(i);
     }
 
+    // Who leaves at the first test finds the limit as it was.
+    static int limit(int i, String s) {
+        int n = 2 * s.length();
+        if (i < 0 || i >= (n = s.length())) return n;
+        return -n;
+    }
+
     static void outside() {
         int[] a = {5, 6, 7};
+        System.out.println(limit(-1, "xyz") + " " + limit(1, "xyz") + " " + limit(3, "xyz"));
         for (int i = -2; i < 5; i++) System.out.print(element(i, a) + " " + character(i, "xyz") + " ");
         System.out.println(element(Integer.MIN_VALUE, a) + " " + element(-1, null) + " " + character(-1, null));
         try {
