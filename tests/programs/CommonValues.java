@@ -182,7 +182,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 8;
+    static final int WAITS = 10;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int ended;
@@ -219,6 +219,14 @@ public class CommonValues {
                 int[] own = new int[4], from = cells;
                 while (n < 3)
                     if (from[0] != 0) own[n++] = 1;
+                break;
+            case 7:
+                for (int i = 0; i < 3; i++)
+                    if (box[1] == null) i = -1;
+                break;
+            case 8:
+                for (int i = 0, end = 3; i < end; i++)
+                    if (cells[0] == 0) end++;
                 break;
             default:
                 CommonValues p = this;

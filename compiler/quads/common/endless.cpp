@@ -4,10 +4,13 @@
 // without seeing the write: some exit test must depend on what the loop itself counts or walks along.
 
 #include <algorithm>
+#include <cstdlib>
 #include <span>
 
 #include "memory/pool.h"
 #include "quads/common/common.h"
+#include "quads/constants.h"
+#include "quads/writer.h"
 
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
     if (!Is_inloop_bbattr(bb)) return 1;
@@ -21,19 +24,22 @@ int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
 
 namespace {
 
-bool is_constant(const bbattribute *bb, int before, const dunit *operand) {
-    if (is_literal(operand)) return true;
-    for (int i = before - 1; i >= 0; --i) {
-        const cattr *c = bb->code[i];
-        if (Get_REMOVED(c) || !words_of(dest_cattr(c)).overlap(words_of(operand))) continue;
-        return does(c, P_COPIES | P_MAKES_CONSTANT) && is_literal(src1_cattr(c));
+// -1 or 1; 0: it is no constant.
+int sign_of(const bbattribute *bb, int reader, const dunit *operand) {
+    const cattr *holder = bb->code[reader];
+    if (is_local_dunit(operand)) {
+        const int i = last_writer(bb, reader, words_of(operand));
+        if (i < 0 || !does(bb->code[i], P_COPIES | P_MAKES_CONSTANT)) return 0;
+        holder = bb->code[i];
+        operand = src1_cattr(holder);
     }
-    return false;
+    const int64_t value = constant_of({operand->u, Get_IMM32(holder)}).integer;
+    return (value > 0) - (value < 0);
 }
 
 struct Origin {
-    int local = -1;      // from whose value at the block's entry the operand is made
-    bool moved = false;  // by a step: a sum with a constant, or a field of it
+    int local = -1;     // from whose value at the block's entry the operand is made
+    int direction = 0;  // by steps that way: sums with constants, or 1 for fields of it
 };
 
 Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
@@ -43,36 +49,49 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
         const cattr *c = bb->code[i];
         if (Get_REMOVED(c) || !words_of(dest_cattr(c)).has(origin.local)) continue;
         const dunit *from = nullptr;
-        const bool sums = (Get_OPC(c) == OPC_IOP2 || Get_OPC(c) == OPC_LOP2) &&
-                          (Get_SUBOP(c) == OP_ADD || Get_SUBOP(c) == OP_SUB);
-        if (sums && is_constant(bb, i, src2_cattr(c)))
+        int direction = 0;
+        const bool adds = Get_SUBOP(c) == OP_ADD, subtracts = Get_SUBOP(c) == OP_SUB;
+        if ((Get_OPC(c) == OPC_IOP2 || Get_OPC(c) == OPC_LOP2) && (adds || subtracts)) {
             from = src1_cattr(c);
-        else if (sums && is_constant(bb, i, src1_cattr(c)))
-            from = src2_cattr(c);
-        else if (Is_getfield_cattr(c) || (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c)))
+            direction = sign_of(bb, i, src2_cattr(c)) * (adds ? 1 : -1);
+            if (direction == 0 && adds) {
+                from = src2_cattr(c);
+                direction = sign_of(bb, i, src1_cattr(c));
+            }
+            if (direction == 0) return {};
+        } else if (Is_getfield_cattr(c)) {
             from = src1_cattr(c);
-        if (!from || !is_local_dunit(from)) return {};
-        origin = {data_dunit(from), origin.moved || !does(c, P_COPIES)};
+            direction = 1;
+        } else if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c)) {
+            from = src1_cattr(c);
+        }
+        if (!from || !is_local_dunit(from) || direction * origin.direction < 0) return {};
+        origin = {data_dunit(from), direction ? direction : origin.direction};
     }
     return origin;
 }
 
 enum Mark : uint8_t { INSIDE = 1, STEPS = 2, SEEN = 4 };  // of blocks
 
-// Marks those that give the local a value made from its own. False: none does.
-bool mark_steps(std::span<bbattribute *const> level, int local, uint8_t *marks) {
-    bool found = false;
+// Calls `visit(block, origin)` for each operation that writes the local.
+template <typename Visit>
+void for_each_write(std::span<bbattribute *const> level, int local, Visit visit) {
     for (const bbattribute *bb : level)
-        for (int i = 0; i < bb->n_code; ++i) {
-            const cattr *c = bb->code[i];
-            if (Get_REMOVED(c) || words_of(dest_cattr(c)).n == 0 || data_dunit(dest_cattr(c)) != local)
-                continue;
-            const Origin origin = origin_of(bb, i + 1, dest_cattr(c));
-            if (origin.local != local || !origin.moved) continue;
-            marks[bb->bb_id] |= STEPS;
-            found = true;
-        }
-    return found;
+        for (int i = 0; i < bb->n_code; ++i)
+            if (!Get_REMOVED(bb->code[i]) && words_of(dest_cattr(bb->code[i])).has(local))
+                visit(bb, origin_of(bb, i + 1, dest_cattr(bb->code[i])));
+}
+
+// Which way the loop moves the local. 0: it does not, or sets it back, as who waits may do:
+// `for (int i = 0; i < n; i++) if (!done[0]) i = -1;`
+int direction_of(std::span<bbattribute *const> level, int local) {
+    int direction = 0;
+    bool one_way = true;
+    for_each_write(level, local, [&](const bbattribute *, const Origin &origin) {
+        one_way &= origin.local == local && direction * origin.direction >= 0;
+        if (origin.direction) direction = origin.direction;
+    });
+    return one_way ? direction : 0;
 }
 
 // Some way round passes no step: `while (i < n) if (a[0] != 0) i++;` waits, too.
@@ -115,10 +134,20 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
             std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
                         [marks](int to) { return marks[to] & INSIDE; }))
             continue;
+        int moving[2], n = 0, directions = 0;
         for_each_source(branch, [&](const dunit *source) {
-            const int local = origin_of(bb, bb->n_code, source).local;
-            changes |= local >= 0 && mark_steps(level, local, marks);
+            const int local = origin_of(bb, bb->n_code, source).local,
+                      direction = local < 0 ? 0 : direction_of(level, local);
+            if (direction == 0 || n == 2) return;
+            moving[n++] = local;
+            directions += direction;
         });
+        if (std::abs(directions) == 2) continue;  // a limit that moves along is none
+        changes |= n > 0;
+        for (int local : std::span(moving, n))
+            for_each_write(level, local, [&](const bbattribute *at, const Origin &origin) {
+                if (origin.direction) marks[at->bb_id] |= STEPS;
+            });
     }
     return changes && !has_idle_round(minfo, header->bb_id, level.size(), marks);
 }
