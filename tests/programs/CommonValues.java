@@ -182,7 +182,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 10;
+    static final int WAITS = 11;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int ended;
@@ -227,6 +227,9 @@ public class CommonValues {
             case 8:
                 for (int i = 0, end = 3; i < end; i++)
                     if (cells[0] == 0) end++;
+                break;
+            case 9:
+                while (box[1] == null || n < 3) n++;
                 break;
             default:
                 CommonValues p = this;

@@ -71,7 +71,7 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
     return origin;
 }
 
-enum Mark : uint8_t { INSIDE = 1, STEPS = 2, SEEN = 4 };  // of blocks
+enum Mark : uint8_t { INSIDE = 1, STEPS = 2, TESTS = 4 };  // of blocks; 4 * m: seen in the search for m
 
 // Calls `visit(block, origin)` for each operation that writes the local.
 template <typename Visit>
@@ -94,20 +94,22 @@ int direction_of(std::span<bbattribute *const> level, int local) {
     return one_way ? direction : 0;
 }
 
-// Some way round passes no step: `while (i < n) if (a[0] != 0) i++;` waits, too.
-bool has_idle_round(const methodinformation *minfo, int header, int n_level, uint8_t *marks) {
-    if (marks[header] & STEPS) return false;
+// Some way round passes no such block: `while (i < n) if (a[0] != 0) i++;` waits without a step, and
+// `while (a[0] == 0 || i < n) i++;` without a test.
+bool has_round_without(Mark mark, const methodinformation *minfo, int header, int n_level, uint8_t *marks) {
+    if (marks[header] & mark) return false;
+    const int seen = 4 * mark;
     auto *work = wmem_new<int32_t>(minfo->wsid_local, n_level);
     int n = 0;
     work[n++] = header;
-    marks[header] |= SEEN;
+    marks[header] |= seen;
     while (n > 0) {
         const bbattribute *bb = a_bb_minfo(minfo, work[--n]);
         for (int i = 0; i < bb->n_fwd_entry; ++i) {
             const int to = bb->fwd_entry[i];
             if (to == header) return true;
-            if (marks[to] != INSIDE) continue;
-            marks[to] |= SEEN;
+            if (!(marks[to] & INSIDE) || marks[to] & (mark | seen)) continue;
+            marks[to] |= seen;
             work[n++] = to;
         }
     }
@@ -127,7 +129,6 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
     const std::span level((*found)->bb_table, (*found)->n_bb);
     auto *marks = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
     for (const bbattribute *bb : level) marks[bb->bb_id] = INSIDE;
-    bool changes = false;
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
         if (!branch || !Is_branch_cattr(branch) ||
@@ -143,11 +144,12 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
             directions += direction;
         });
         if (std::abs(directions) == 2) continue;  // a limit that moves along is none
-        changes |= n > 0;
+        if (n > 0) marks[bb->bb_id] |= TESTS;
         for (int local : std::span(moving, n))
             for_each_write(level, local, [&](const bbattribute *at, const Origin &origin) {
                 if (origin.direction) marks[at->bb_id] |= STEPS;
             });
     }
-    return changes && !has_idle_round(minfo, header->bb_id, level.size(), marks);
+    return !has_round_without(TESTS, minfo, header->bb_id, level.size(), marks) &&
+           !has_round_without(STEPS, minfo, header->bb_id, level.size(), marks);
 }
