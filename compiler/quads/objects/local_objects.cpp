@@ -330,7 +330,7 @@ struct Writer {
             *src1_cattr(c) = object;
             *src2_cattr(c) = local_operand(field.local, field.type);
         }
-        for (int i = 0; i < o.minfo->nlocals; ++i)
+        for (int i = 0; i < 32 * o.n_words; ++i)  // what the set has room for
             if (get_bit(now.sure, i)) become_copy(add(like), local_operand(i, QTYPE_OBJECT), object, 0);
     }
 };
