@@ -25,6 +25,10 @@ public class HeapSteps {
         for (int i = 0; i < arrays.length; i++) arrays[i] = fill(i % 3 == 2 ? 5000000 : 700000 + i, i + 1);
         check(arrays);
 
+        StringBuffer buffer = new StringBuffer(600010);
+        buffer.setLength(600000);
+        String text = buffer.toString();
+
         Vector large = new Vector();
         try {
             for (;;) large.addElement(new int[30000000]);
@@ -36,6 +40,17 @@ public class HeapSteps {
         } catch (OutOfMemoryError e) {
             System.out.println(e);
         }
+        try {
+            for (;;) large.addElement(new int[250000]);
+        } catch (OutOfMemoryError e) {
+            System.out.println("no smaller one");
+        }
+        try {
+            buffer.setLength(599999);  // has to leave its array to `text`
+        } catch (OutOfMemoryError e) {
+            buffer.append('x');
+        }
+        System.out.println(text.length() + " " + (int) text.charAt(599999));
         check(arrays);
         System.out.println(new String("small ones still fit"));
     }

@@ -40,11 +40,14 @@ public final class StringBuffer {
     /** The array with room for so many characters, or a longer one that begins with its characters. */
     private static native char[] enlarge(char[] chars, int least);
 
-    /** Before characters from `index` on change: strings keep the array, and this buffer takes a new one. */
-    private void own(int index) {
+    /**
+     * Before characters from `index` on change: strings keep the array, and this buffer takes a new one with
+     * the first `kept` characters.
+     */
+    private void own(int index, int kept) {
         if (index >= shared) return;
-        char[] chars = new char[count + 16];
-        System.arraycopy(value, 0, chars, 0, count);
+        char[] chars = new char[kept + 16];
+        System.arraycopy(value, 0, chars, 0, kept);
         value = chars;
         shared = 0;
     }
@@ -53,8 +56,8 @@ public final class StringBuffer {
     public synchronized void setLength(int length) {
         if (length < 0) throw new StringIndexOutOfBoundsException(length);
         if (length < count) {
+            own(length, length);  // first of all: there may be no memory
             count = length;
-            own(length);
             return;
         }
         if (length > value.length) grow(length);
@@ -72,7 +75,7 @@ public final class StringBuffer {
 
     public synchronized void setCharAt(int index, char c) {
         check(index);
-        own(index);
+        own(index, count);
         value[index] = c;
     }
 
@@ -124,7 +127,7 @@ public final class StringBuffer {
         if (index < 0 || index > count) throw new StringIndexOutOfBoundsException(index);
         if (s == null) s = "null";
         int length = s.length();
-        own(index);
+        own(index, count);
         if (length > value.length - count) grow(count + length);
         System.arraycopy(value, index, value, index + length, count - index);
         s.copyTo(value, index);
@@ -142,7 +145,7 @@ public final class StringBuffer {
     public StringBuffer insert(int index, double d) { return insert(index, String.valueOf(d)); }
 
     public synchronized StringBuffer reverse() {
-        own(0);
+        own(0, count);
         for (int i = 0, k = count - 1; i < k; i++, k--) {
             char c = value[i];
             value[i] = value[k];
