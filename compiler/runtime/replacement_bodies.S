@@ -291,11 +291,14 @@ replacement_\name\()_end:
     xor ebx, ebx
     search 9f
     mov edx, ebx
+    cmp edx, [esi + VECTOR_COUNT]  // `equals` may have made the vector shorter
+    jae 5f
     remove_element
     mov eax, 1
     jmp 4f
 9:  xor eax, eax
 4:  close_frame
+5:  call exc_array_outofbounds
     end_body vector_remove_element, 77b, -FRAME
 
 // void Vector.removeElementAt(int)

@@ -77,6 +77,14 @@ public class Replaced {
             }
         }
         System.out.println(failure(vector, 2, new Nosy(vector, -1), 0));
+        final Vector shrinking = (Vector) vector.clone();
+        Object shrinks = new Object() {
+            public boolean equals(Object other) {
+                if (other == null) shrinking.setSize(1);
+                return other == null;
+            }
+        };
+        System.out.println(failure(shrinking, 4, shrinks, 0) + " " + shrinking.size());
         synchronized (vector) {  // by the owner of its monitor
             System.out.println(vector.elementAt(1) + " " + vector.removeElement("two") + " " + vector.size());
         }
