@@ -97,7 +97,16 @@ public class SteadyElements {
         return t[0][0];
     }
 
+    /** Only the loop finds out whether there are rows. */
+    static int asked(Object rows, int n) {
+        int s = rows.hashCode() & 0;
+        for (int j = 0; j < n; j++)
+            if (rows instanceof int[][]) s += ((int[][]) rows)[1][j];
+        return s;
+    }
+
     private static final Case[] CASES = {
+        new Case("asked") { int run(int[][] t, int i, int n) { return asked(i < 0 ? (Object) new int[] {7, 7} : t, n); } },
         new Case("path") { int run(int[][] t, int i, int n) { return path(t, i, n); } },
         new Case("sometimes") { int run(int[][] t, int i, int n) { return sometimes(t, i, n); } },
         new Case("never") { int run(int[][] t, int i, int n) { return never(t, i, n); } },

@@ -88,7 +88,7 @@ struct Texts {
     methodinformation *minfo;
     const NotNull &not_null;
     const loopattribute *level;
-    uint8_t *written;  // by local: in the level
+    uint8_t *written;  // by local: in the level, or not yet known to be a string before it
     static constexpr int MOST_VIEWS = 8;
     View views[MOST_VIEWS] = {};
     int n = 0;
@@ -114,6 +114,10 @@ struct Texts {
             for (const cattr *c : operations(a_bb_lattr(level, i))) {
                 const LocalWords words = words_of(dest_cattr(c));
                 std::fill(written + words.first, written + words.end(), 1);
+                // What has to be asked for its class may be no string when the loop begins.
+                if ((Get_OPC(c) == OPC_CHECKCAST || Get_OPC(c) == OPC_INSTANCEOF) &&
+                    is_local_dunit(src1_cattr(c)))
+                    written[data_dunit(src1_cattr(c))] = 1;
             }
     }
 

@@ -27,8 +27,10 @@ void find_steady_loads(Round &round) {
     round.first_steady = minfo->nlocals;
     round.reads = wmem_new<SteadyRead>(minfo->wsid_local, MOST_STEADY);
     ArrayOrigins origins;
+    bool casts = false;  // before the loop nobody knows yet that it is an array of arrays
     for (const bbattribute *bb : std::span(round.level->bb_table, round.level->n_bb))
         for (cattr *c : operations(bb)) {
+            casts |= Get_OPC(c) == OPC_CHECKCAST || Get_OPC(c) == OPC_INSTANCEOF;
             const bool is_row = Get_OPC(c) == OPC_AALOAD;
             if ((!is_row && (Get_OPC(c) != OPC_IALOAD || Get_TYPE(c) != IALOAD_OP_I)) ||
                 round.n_reads == MOST_STEADY)
@@ -36,7 +38,7 @@ void find_steady_loads(Round &round) {
             if (!is_row && !origins.of) origins = find_array_origins(minfo);
             if (may_stay_the_same(round, origins, c)) round.reads[round.n_reads++].operation = c;
         }
-    if (round.n_reads > 0 && !has_changing_exit(minfo, a_bb_minfo(minfo, ent_lattr(round.level))))
+    if (round.n_reads > 0 && (casts || !has_changing_exit(minfo, a_bb_minfo(minfo, ent_lattr(round.level)))))
         round.n_reads = 0;
     round.steady = wmem_new<SteadyLoad>(minfo->wsid_local, round.n_reads + 1);
 }
