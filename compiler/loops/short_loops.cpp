@@ -165,9 +165,15 @@ void fill_in_counter(bbattribute *bb, int local, int value) {
     }
 }
 
+struct ShortLoop {
+    const loopattribute *level;
+    ExitTest test;
+    int start, step, rounds;
+};
+
 // The loop itself is the last round.
-void unroll(methodinformation *minfo, const loopattribute *level, const ExitTest &test, int start, int step,
-            int rounds) {
+void unroll(methodinformation *minfo, const ShortLoop &loop) {
+    const auto &[level, test, start, step, rounds] = loop;
     const int n = nbb_lattr(level), entry = ent_lattr(level);
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
     int first = 0, last = 0;
@@ -196,10 +202,11 @@ void unroll(methodinformation *minfo, const loopattribute *level, const ExitTest
     add_cins_list(minfo, top_lattr(level), copies, copies + (rounds - 1) * n - 1, 1);
 }
 
-bool unroll_if_short(methodinformation *minfo, const loopattribute *level) {
+bool is_short(const methodinformation *minfo, ShortLoop &loop) {
+    const loopattribute *level = loop.level;
     if (!level->entry_pad) return false;
     auto *holds = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
-    int n_code = 0, start;
+    int n_code = 0;
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
         if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
         holds[bb->bb_id] = 1;
@@ -207,26 +214,28 @@ bool unroll_if_short(methodinformation *minfo, const loopattribute *level) {
         if (std::any_of(bb->code, bb->code + bb->n_code, Is_invoke_cattr)) return false;
     }
     if (n_code > MOST_OPERATIONS) return false;
-    ExitTest test = find_exit_test(minfo, level, holds);
-    const int step = test.bb ? find_step(minfo, level, test) : 0;
-    if (!step || !find_start(minfo, level->entry_pad, test.local, &start)) return false;
-    const int rounds = count_rounds(start, step, test);
-    if (rounds == 0 || rounds * n_code > MOST_OPERATIONS) return false;
-    unroll(minfo, level, test, start, step, rounds);
-    return true;
+    loop.test = find_exit_test(minfo, level, holds);
+    loop.step = loop.test.bb ? find_step(minfo, level, loop.test) : 0;
+    if (!loop.step || !find_start(minfo, level->entry_pad, loop.test.local, &loop.start)) return false;
+    loop.rounds = count_rounds(loop.start, loop.step, loop.test);
+    return loop.rounds > 0 && loop.rounds * n_code <= MOST_OPERATIONS;
 }
 
 }  // namespace
 
 bool unroll_short_loops(methodinformation *minfo) {
     if (nloop_minfo(minfo) > MOST_LOOPS) return false;
-    bool changed = false;
+    ShortLoop found[MOST_LOOPS];
+    int n = 0;
     for (int i = 0; i < nloop_minfo(minfo); ++i) {
         const loopinformation *loop = a_loop_minfo(minfo, i);
-        if (Is_valid_loop(loop) && !Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE))
-            changed |= unroll_if_short(minfo, a_inner_linfo(loop, 0));
+        if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE)) continue;
+        found[n] = {.level = a_inner_linfo(loop, 0)};
+        n += is_short(minfo, found[n]);
     }
-    if (!changed) return false;
+    if (n == 0) return false;
+    // Only now: in the last round of one, a copy of its counter looks like a constant to the others.
+    for (const ShortLoop &loop : std::span(found, n)) unroll(minfo, loop);
     put_blocks_in_order(minfo);
     dup_loop_controllers(minfo);
     return true;

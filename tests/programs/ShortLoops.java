@@ -105,6 +105,24 @@ public class ShortLoops {
         return s;
     }
 
+    /** Begins where another one was left. */
+    static int goesOn(int[] a, int k) {
+        int i = 0, from, s = 0;
+        found: {
+            do {
+                from = i;
+                if (a[from] > -k) break found;
+                i++;
+            } while (i < 4);
+            return -1;
+        }
+        do {
+            s = s * 10 + from;
+            from++;
+        } while (from < 6);
+        return s;
+    }
+
     static int run(int which, int[] a, int k) {
         switch (which) {
             case 0: return dot(a, a);
@@ -117,12 +135,13 @@ public class ShortLoops {
             case 7: return once(a);
             case 8: return caught(a);
             case 9: return limits(a, k);
+            case 10: return goesOn(a, k);
             default: return twice(a, k);
         }
     }
 
     public static void main(String[] args) {
-        for (int which = 0; which < 11; which++) {
+        for (int which = 0; which < 12; which++) {
             StringBuffer line = new StringBuffer("" + which);
             for (int n = 0; n < 10; n++)
                 for (int k = -1; k < 5; k += 2) {
