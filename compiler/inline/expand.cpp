@@ -97,8 +97,10 @@ void name_locals(Expansion &x) {
                 x.names[local].constant = push;
         }
     }
+    const bool shares_count =
+        callee->rounds_local && x.minfo->rounds_local;  // one for all bodies of the method
     for (int local = args_size; local < callee->nlocals; ++local)
-        if (local == callee->rounds_local && x.minfo->rounds_local)  // one count for all bodies of the method
+        if (shares_count && local == callee->rounds_local)
             x.names[local].local = x.minfo->rounds_local;
         else
             take_local(local);

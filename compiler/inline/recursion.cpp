@@ -412,6 +412,7 @@ void take_locals(Recursion &r, bool counts_rounds, bool needs_sum, bool needs_si
     methodinformation *m = r.minfo;
     const int words = 1 + r.is_long;
     const auto take = [&](int n) { return m->nlocals += n, m->nlocals - n; };
+    m->nlocals = std::max<int>(m->nlocals, 1);  // as `rounds_local`, 0 is none
     m->rounds_local = counts_rounds ? take(1) : 0;
     r.sum = needs_sum ? take(words) : -1;
     r.sign = needs_sign ? take(words) : -1;

@@ -60,6 +60,12 @@ public class SelfCalls {
     static long longs(long n, long y) { return n <= 0 ? 1L << 40 : n * n - longs(n - 1, y * 3) - y; }
     static long longOnes(long n) { return n <= 0 ? 1 : longOnes(n - 1) + 1L; }
     static int notLast(int n) { return n == 0 ? 1 : 2 * (n + notLast(n - 1)); }
+    static int others(int n) { return n <= 0 ? 0 : n - others(n - powers()); }
+    static int powers() {
+        long product = 1;
+        for (int i = 0; i < 3; i++) product *= log | 1;
+        return product == 0 ? 2 : 1;
+    }
     static int fields(int n) { return n == 0 ? log : fields(n - 1) + log++; }
 
     // ================ One call comes last, others do not
@@ -110,6 +116,7 @@ public class SelfCalls {
     // ================ Whatever ends is found out
 
     static void endless() { endless(); }
+    static void nearlyEndless() { if (log != 0) nearlyEndless(); }
     static int endlessly(int n) { return endlessly(n + 1); }
     static int endlessSum(int n) { return 1 + endlessSum(n + 1); }
     static int circles(Chain at, int n) { return at == null ? n : circles(at.next, n + 1); }
@@ -133,6 +140,7 @@ public class SelfCalls {
                 case 5: afterwards(which); break;
                 case 6: lastEndlessly(1); break;
                 case 7: System.out.println(jumpsOver(-2147483647)); break;
+                case 8: nearlyEndless(); break;
                 default: firstEndlessly(1);
             }
         } catch (StackOverflowError e) { System.out.println("overflow"); }
@@ -151,7 +159,7 @@ public class SelfCalls {
         for (int i = 0; i < 7; i++) {
             System.out.println(plus(i) + " " + minus(i) + " " + after(i, n) + " " + lessAfter(i, n) + " " + both(i, 1) + " "
                 + bothLess(i, 2) + " " + product(i, n) + " " + mixed(i + 13) + " " + longs(i, n) + " " + longOnes(i) + " "
-                + notLast(i) + " " + fields(i));
+                + notLast(i) + " " + fields(i) + " " + others(i * 100));
         }
         for (int i = 0; i < 16; i += n) {
             writes(i);
@@ -166,7 +174,7 @@ public class SelfCalls {
         System.out.println(chain.count(0) + " " + chain.steps(31) + " " + chain.next.next.steps(31));
         System.out.println(new Chain(null).twice(15) + " " + ((Chain) Class.forName("SelfCalls$Growing").newInstance()).twice(15));
         System.out.println(chain.later(1000) + " " + ((Chain) Class.forName("SelfCalls$Stopping").newInstance()).later(1000));
-        for (int i = 0; i < 9; i++) overflows(i);
+        for (int i = 0; i < 10; i++) overflows(i);
         try { divides(n); } catch (ArithmeticException e) { System.out.println("divided"); }
         for (int i = 0; i < 2; i++) try { locks(n); } catch (ArithmeticException e) { System.out.println("locked"); }
         Thread other = new Thread() {  // waits for ever where the monitor is still held
