@@ -141,7 +141,7 @@ int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, [[maybe_unused]
     t.ee = ee;
     t.code = mb->code;
     t.n_jmp_table = 1;
-    t.useless = true;
+    t.useless = !(mb->fb.access & ACC_SYNCHRONIZED);
     t.bb_no = -1;
 
     const int n_bitvec = bit_words(mb->code_length + 1);

@@ -80,7 +80,7 @@ void insert_calls(Planner &p, methodinformation *callee, int depth) {
         call.place = OUTSIDE_LOOPS;
         if (Is_inlinable_mlist(site) && !(site->attr & (CALL_VIRTUAL | CALL_SELF)))
             call.callee = read_callee(p, &call);
-        if (!call.callee) {
+        if (!call.callee || !Is_direct_inlinable_minfo(call.callee)) {
             link = &site->next;
             continue;
         }

@@ -17,9 +17,11 @@ static bool raises_nothing(const methodblock *caller, const methodblock *target)
 static bool check_empty_invoke_chain(ExecEnv *ee, methodblock *mb, int depth) {
     const TrivialType type = Get_Triv_Method_Type_mb(mb);
     if (type == TRIVIAL_NOT) return false;
+    if (mb->fb.access & ACC_SYNCHRONIZED) return mark(mb, MBSTATUS_USEFUL), false;  // it may have to wait
     if (type >= TRIVIAL_SMALL_CONSTANT && type < TRIVIAL_DELEGATES) return mark(mb, MBSTATUS_USEFUL), false;
     if (type != TRIVIAL_EMPTY) {
-        const callee target = resolve_callee(ee, mb, type == TRIVIAL_DELEGATES ? 1 : 2);
+        const bool passes_one = type == TRIVIAL_DELEGATES || mb->code[0] == opc_aload_1;
+        const callee target = resolve_callee(ee, mb, passes_one ? 1 : 2);
         if (!target.is_bound) return mark(mb, MBSTATUS_USEFUL), false;
         if (!target.mb || target.mb == mb || !raises_nothing(mb, target.mb)) return false;
         if (!is_useless(target.mb)) {

@@ -268,8 +268,34 @@ public class Monitors {
         Check.equal("guests", host.guests, 6 + 4);
     }
 
+    /** Waits for whoever is inside, and does nothing there. */
+    static final class Gate extends Thread {
+        volatile boolean isPassed;
+        synchronized void enter() {}
+        private void pass() { enter(); }
+        void walk() { pass(); }
+        public void run() {
+            walk();
+            isPassed = true;
+        }
+    }
+
+    private static void gates() throws InterruptedException {
+        new Gate().walk();
+        for (int i = 0; i < 2; i++) {
+            Gate gate = new Gate();
+            synchronized (gate) {
+                gate.start();
+                Thread.sleep(10);
+                Check.that("the gate was closed", !gate.isPassed);
+            }
+            gate.join();
+        }
+    }
+
     public static void main(String[] args) throws InterruptedException {
         firstThreads();
+        gates();
         counters();
         smallMethods();
         handOver();
