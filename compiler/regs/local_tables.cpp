@@ -68,12 +68,19 @@ struct Uses {
     }
 };
 
+// Monitors change their records in memory.
+uint32_t access_to(const cattr *c, const dunit *operand, uint32_t access) {
+    const bool is_record =
+        (Get_OPC(c) == OPC_SYNCENTER || Get_OPC(c) == OPC_SYNCEXIT) && Get_type_dunit(operand) == QTYPE_LONG;
+    return is_record ? access | LREG_NOCACHE : access;
+}
+
 void count_uses(Uses &uses, bbattribute *bb) {
     const bool plain_loop = (bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_OUTERMOST_GATE)) == BBATTR_WITHIN_LOOP;
     const uint32_t write = LREG_WRITTEN | (plain_loop ? 0u : LREG_DEF_OUTSIDE_LOOP);
     for (cattr *c : operations(bb)) {
-        for_each_source(c, [&](const dunit *source) { uses.count(source, LREG_READ); });
-        uses.count(dest_cattr(c), write);
+        for_each_source(c, [&](const dunit *source) { uses.count(source, access_to(c, source, LREG_READ)); });
+        uses.count(dest_cattr(c), access_to(c, dest_cattr(c), write));
     }
     local_entry *list = wmem_new<local_entry>(uses.minfo->wsid_localtbl, uses.n_used + 1);
     bb->local_var_tbl = list;

@@ -127,6 +127,7 @@ public class SelfCalls {
     static int firstEndlessly(int n) { return n == 0 ? 1 : firstEndlessly(n + 2) + firstEndlessly(0); }
     static int divides(int n) { return n < -3 ? 1 : 12 / n + divides(n - 1); }
     static synchronized int locks(int n) { return n == 0 ? 12 / n : locks(n - 1); }
+    static synchronized int locksOften(int n) { return n <= 0 ? 1 : locksOften(n - 1) + locksOften(n - 1); }
     static int catches(int n) { try { return n == 0 ? 12 / n : catches(n - 1); } catch (ArithmeticException e) { return n + 40; } }
 
     static void overflows(int which) {
@@ -177,6 +178,7 @@ public class SelfCalls {
         for (int i = 0; i < 10; i++) overflows(i);
         try { divides(n); } catch (ArithmeticException e) { System.out.println("divided"); }
         for (int i = 0; i < 2; i++) try { locks(n); } catch (ArithmeticException e) { System.out.println("locked"); }
+        System.out.println(locksOften(10));
         Thread other = new Thread() {  // waits for ever where the monitor is still held
             public void run() { try { locks(2); } catch (ArithmeticException e) { System.out.println("free"); } }
         };
