@@ -52,6 +52,16 @@ static ForwardJump skip_null(inst_attr *ia, const cattr *c, int object) {
     return gen_jcc_forward(ia, JMP_EQ, true);
 }
 
+// Where the record comes to lie, values that nobody has read may still be cached: they must not be stored
+// later.
+static void forget_locals_below(inst_attr *ia, const cattr *c) {
+    const op_pair record = set_operand_long(c, dest_cattr(c));
+    for (const op_desc &word : {record.low, record.high}) {
+        const int reg = query_int_oprnd(ia, word);
+        if (reg >= 0) _invalidate_int_cache_regs(ia, ~ireg_mask(reg));
+    }
+}
+
 static op_desc locked_object(const inst_attr *ia, const cattr *c) {
     if (GET_MEMCLASS_SRC1(c) == MC_LOCAL) return set_operand_int(c, src1_cattr(c));
     const auto *callee = reinterpret_cast<const methodblock *>(Get_IMM32(c));
@@ -105,6 +115,7 @@ void gen_sync_enter(inst_attr *ia, cattr **slot) {
     const cattr *c = *slot;
     print_codefile_ia(ia, "Gen syncEnter for inlined SYNCHRONIZED method\n");
     if (GET_TYPE_SRC1(c) == QTYPE_LONG) return gen_late_enter(ia, c);
+    forget_locals_below(ia, c);
     const op_desc locked = locked_object(ia, c);
     const int object = read_operand(ia, locked), anchor = new_register(ia), work = new_register(ia);
     {

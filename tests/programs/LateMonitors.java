@@ -39,6 +39,7 @@ public class LateMonitors {
             return next.cell(n & 7);
         }
         synchronized void always(int n) { look(this); sum += n; }
+        final synchronized int told(int n) { look(this); return sum + n; }
     }
 
     static String look(Object o) {
@@ -93,9 +94,24 @@ public class LateMonitors {
         return sum;
     }
 
+    static int[] somebody(int n) {
+        try {
+            return new int[n];
+        } finally {
+            calls++;
+        }
+    }
+    static int ignores(int[] a) { return 5; }
+    /** What nobody reads lies where the monitor is noted next. */
+    static int unread(Gate gate, int n) {
+        int sum = 0;
+        for (int i = 0; i < n; i++) sum += ignores(somebody(i)) * gate.told(i);
+        return sum;
+    }
+
     static void runAll(int seed) {
         first.sum = second.sum = held = calls = 0;
-        int result = simple(10) * 31 + nested(21) * 7 + raised(50);
+        int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5);
         try {
             leaves(10);
         } catch (IllegalArgumentException e) {
