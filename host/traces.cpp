@@ -61,20 +61,15 @@ int take_machine_frames(ExecEnv *ee) {
     return n;
 }
 
-struct Frame {
-    const methodblock *mb;
-    int pc;  // -1 = unknown
-};
-
 // Methods at the top that only make the exception.
-bool makes_exception(const Frame &frame) {
+bool makes_exception(const TracedFrame &frame) {
     const char *name = frame.mb->fb.name;
     return (!std::strcmp(name, "<init>") || !std::strcmp(name, "fillInStackTrace")) &&
            is_subclass(frame.mb->fb.clazz, class_Throwable);
 }
 
-std::vector<Frame> readable(Object *trace) {
-    std::vector<Frame> frames;
+std::vector<TracedFrame> readable(Object *trace) {
+    std::vector<TracedFrame> frames;
     const auto *word = elements<uint32_t>(trace), *end = word + trace->length;
     while (word < end) {
         const uint32_t first = *word++;
@@ -83,9 +78,9 @@ std::vector<Frame> readable(Object *trace) {
             continue;
         }
         const bool waits = first != TRACE_FAULT;
-        const methodblock *methods[MAX_FRAMES];
-        const int n = trace_routines->methods(waits ? first : *word++, waits, methods, MAX_FRAMES);
-        for (int i = 0; i < n; ++i) frames.push_back({methods[i], -1});
+        TracedFrame found[MAX_FRAMES];
+        const int n = trace_routines->frames(waits ? first : *word++, waits, found, MAX_FRAMES);
+        frames.insert(frames.end(), found, found + n);
     }
     frames.erase(frames.begin(), std::find_if_not(frames.begin(), frames.end(), makes_exception));
     frames.resize(std::min<size_t>(frames.size(), MAX_FRAMES));
@@ -138,8 +133,11 @@ void set_backtrace(Object *exception, ExecEnv *ee) { backtrace_of(exception) = s
 Object *get_backtrace(Object *exception) { return backtrace_of(exception); }
 
 std::string trace_line(Object *trace, int i) {
+    thread_local std::vector<TracedFrame> frames;  // of a trace that is being printed, from line 0 on
+    thread_local const Object *printed;
     if (!trace || i < 0) return "";
-    const std::vector<Frame> frames = readable(trace);
+    if (i == 0 || trace != printed) frames = readable(trace);
+    printed = trace;
     if (i >= static_cast<int>(frames.size())) return "";
     const auto [mb, pc] = frames[i];
     std::string text = dotted_name(mb->fb.clazz) + "." + mb->fb.name + "(";

@@ -33,6 +33,11 @@ struct KnownStack {
     }
 };
 
+struct TracedFrame {
+    const methodblock *mb;
+    int pc;  // offset in its bytecode of that line's begin; -1 = unknown
+};
+
 struct TraceRoutines {
     // The thread's frames, as many as fit; answers how many words they are. Frames of the machine itself,
     // whose method block has no class, are left out.
@@ -40,6 +45,6 @@ struct TraceRoutines {
     const std::atomic<uint32_t> *code_changes;
     // The methods whose code stands at that return address or pc, those of inlined calls first. Answers how
     // many; 0 = the code is gone.
-    int (*methods)(uint32_t pc, bool is_return_address, const methodblock **methods, int size);
+    int (*frames)(uint32_t pc, bool is_return_address, TracedFrame *frames, int size);
 };
 extern "C" const TraceRoutines jit_traces;

@@ -125,7 +125,7 @@ static const inline_scope *rename_scope(const Copier &copier, const inline_scope
     if (copier.plan.from == copier.minfo) return scope;
     if (!scope) return copier.plan.scope;
     auto *copy = wmem_new<inline_scope>(copier.minfo->wsid);
-    *copy = {scope->mb, rename_scope(copier, scope->outer)};
+    *copy = {scope->mb, rename_scope(copier, scope->outer), scope->bytecode_index};
     return copy;
 }
 

@@ -153,6 +153,7 @@ void write_lock(const Expansion &x, cattr *c, int opc, int id, int record) {
     c->attr = opc;
     c->index = id;
     c->index2 = record;
+    c->bytecode_index = x.invoke()->bytecode_index;
     if (opc == OPC_SYNCEXIT) return;
     const bool of_class = is_static(x.callee->mb);
     Set_TYPE(c, of_class ? SYNCENTER_OP_CLASS : SYNCENTER_OP_OBJECT);
@@ -206,7 +207,7 @@ void enlarge_frame(methodinformation *minfo, const inline_body *body) {
 int copy_body(const Expansion &x, int return_to) {
     methodinformation *minfo = x.minfo;
     auto *scope = wmem_new<inline_scope>(minfo->wsid);
-    *scope = {x.callee->mb, x.caller()->scope};
+    *scope = {x.callee->mb, x.caller()->scope, x.invoke()->bytecode_index};
     const copy_plan plan{x.callee, x.caller(), x.names, return_to, 0};
     const int first = duplicate_method(minfo, plan);
     for (int i = first; i < minfo->n_bb - 1; ++i) minfo->bb_table[i]->scope = scope;
@@ -292,7 +293,10 @@ void insert_body(methodinformation *minfo, const inline_call *call) {
     cattr **body = x.code + x.n_code;
     std::copy_n(new_operations(minfo, n_body), n_body, body);
     duplicate_bb_codeattrs(minfo, plan, body, a_bb_minfo(x.callee, 1)->code, n_body);
-    for (int i = 0; i < n_body; ++i) forget_pool_entry(body[i]);
+    for (int i = 0; i < n_body; ++i) {
+        forget_pool_entry(body[i]);
+        body[i]->bytecode_index = x.invoke()->bytecode_index;
+    }
     x.n_code += n_body;
     trace_insertion(x, at);
     x.n_code = std::copy(bb->code + at + 1, bb->code + bb->n_code, x.code + x.n_code) - x.code;

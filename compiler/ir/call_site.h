@@ -14,6 +14,7 @@ struct cattr;
 struct inline_scope {
     methodblock *mb;            // the inlined method
     const inline_scope *outer;  // of the call that was replaced; null: it stood in the method itself
+    int32_t bytecode_index;     // of that call
 };
 
 // One argument of a call; the receiver is argument 0.

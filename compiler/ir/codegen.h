@@ -178,6 +178,24 @@ struct edge_stub {
     uintptr_t address;  // first pass: bytes counted at its start
 };
 
+// What a stack trace says of code.
+struct code_place {
+    const inline_scope *scope;
+    int32_t line;  // entry of the method's line table, -1: before the first
+    bool operator==(const code_place &) const = default;
+};
+
+// The map of lines while it grows, see x86/line_map.h.
+struct line_map {
+    uint32_t first, size;  // bytecode of the line at CP; none: to be looked up
+    int32_t access_line;   // of what may fault at CP
+    struct run {
+        uint32_t end;  // code offset
+        int32_t line;
+    } written, last;
+    GrowingTable<uint8_t> bytes;  // up to `written`
+};
+
 // What the stub of a failed run-time test hands to the raiser.
 struct throw_parameter {
     bool is_register;  // an encoder register as it was at the test; else a constant
@@ -190,9 +208,9 @@ struct throw_record {
     uintptr_t patch;  // first pass: bytes counted at the jump's end. Second pass: address of its displacement
     uint32_t code;    // ExceptionCode
     throw_parameter parameter;
-    int32_t sp_offset;          // current_sp_offset at the test
-    const inline_scope *scope;  // of the test
-    bool is_short;              // decided by the first pass
+    int32_t sp_offset;  // current_sp_offset at the test
+    code_place place;   // of the test
+    bool is_short;      // decided by the first pass
 };
 
 // ================ Scheduling
@@ -249,6 +267,7 @@ struct cs_record {
     int32_t patch_pos;  // bytes from the end of the code back to a displacement that a throw record waits for
     int32_t throw_index;     // that throw record, -1 = none
     sp_entry *sp_node;       // change of esp that waits for the instruction's place, or 0
+    int32_t line;            // with MEM_MAY_FAULT
     int32_t count;           // number of the instruction since the buffer was empty
     char *text;              // its listing, LISTING_TEXT bytes; null when nobody reads it
     const cattr *operation;  // whose code begins here, for the MAP channel; or 0
@@ -272,11 +291,12 @@ struct cs_ctrl {
 // The part that knows the processor.
 struct instgenattribute_md {
     GrowingTable<throw_record> throws;
-    int32_t n_throws;           // used in this pass
-    int32_t throws_done;        // records before this one have their stub
-    uint8_t *code_start;        // second pass
-    sp_entry *sp_list;          // newest first
-    const inline_scope *scope;  // of the code at CP
+    int32_t n_throws;     // used in this pass
+    int32_t throws_done;  // records before this one have their stub
+    uint8_t *code_start;  // second pass
+    sp_entry *sp_list;    // newest first
+    code_place place;     // of the code at CP
+    line_map lines;
     GrowingTable<scope_map::entry> scopes;
 
     uint8_t USE_REGS;            // registers that the pass has used so far

@@ -15,8 +15,8 @@
 struct sp_ofs_info {
     uint8_t code_offset_type;  // bytes of one code offset: 1, 2 or 4
     uint8_t sp_offset_type;    // bytes of one esp offset: 1 or 2
-    uint16_t reserved;
-    void *sp_offset_table;  // follows the table of code offsets, which follows this record
+    uint16_t has_lines;        // the map of x86/line_map.cpp stands behind the other tables
+    void *sp_offset_table;     // follows the table of code offsets, which follows this record
 };
 
 // Which inlined call the code belongs to: from code offset i up to code offset i + 1 to scope i.

@@ -51,6 +51,29 @@ int sp_words(const sp_ofs_info *map, uint32_t offset) {
     return n ? table_entry(map->sp_offset_table, map->sp_offset_type, n - 1) : 0;
 }
 
+uint32_t take_number(const uint8_t *&at) {
+    uint32_t number = 0;
+    for (int shift = 0;; shift += 7) {
+        number |= (*at & 0x7F) << shift;
+        if (!(*at++ & 0x80)) return number;
+    }
+}
+
+// Entry of the line table for the instruction that holds the byte before `offset`.
+int line_entry(const sp_ofs_info *map, uint32_t offset) {
+    if (!map || !map->has_lines) return 0;
+    const auto *sp_offsets = static_cast<const uint8_t *>(map->sp_offset_table);
+    const int n = (sp_offsets - reinterpret_cast<const uint8_t *>(map + 1)) / map->code_offset_type;
+    const uint8_t *at = sp_offsets + n * map->sp_offset_type;
+    uint32_t end = 0;
+    for (int line = 0;;) {
+        const uint32_t length = take_number(at), step = take_number(at);
+        line += step & 1 ? -int(step / 2) - 1 : int(step / 2);
+        end += length;
+        if (length == 0 || end >= offset) return line;
+    }
+}
+
 bool is_pseudo(const committed_code *code) { return code->start == code->end; }
 
 void *pc_word(const char *frame) { return *reinterpret_cast<void *const *>(frame); }
@@ -239,15 +262,19 @@ int take_trace(ExecEnv *ee, uint32_t *words, int size, KnownStack *known) {
     return next - words;
 }
 
-int traced_methods(uint32_t address, bool is_return_address, const methodblock **methods, int size) {
+int traced_frames(uint32_t address, bool is_return_address, TracedFrame *frames, int size) {
     const auto *pc = reinterpret_cast<const char *>(address);
     const committed_code *code = owner_of(pc);
     if (!code) return 0;
-    int n = 0;
-    for (const inline_scope *s = scope_of(code, site_at(code, pc, is_return_address)); s && n < size - 1;
-         s = s->outer)
-        methods[n++] = s->mb;
-    methods[n++] = code->mb;
+    const inline_scope *scope = scope_of(code, site_at(code, pc, is_return_address));
+    const methodblock *mb = scope ? scope->mb : code->mb;
+    const int line = line_entry(code->sp_map, pc - code->start + !is_return_address);
+    int at = 0 <= line && line < mb->line_table_length ? mb->line_table[line].pc : -1, n = 0;
+    for (; scope && n < size - 1; scope = scope->outer) {
+        frames[n++] = {scope->mb, at};
+        at = scope->bytecode_index;
+    }
+    frames[n++] = {code->mb, at};
     return n;
 }
 
@@ -284,7 +311,7 @@ void restore_saved_registers(const FrameWalk &walk, ExceptionContext *context) {
                            context);
 }
 
-const TraceRoutines jit_traces = {take_trace, &code_changes, traced_methods};
+const TraceRoutines jit_traces = {take_trace, &code_changes, traced_frames};
 
 VREG int fi_set_mode(ExecEnv *ee, int mode) {
     int old = ee->exec_mode;

@@ -17,6 +17,7 @@
 #include "sequences/fp_operands.h"
 #include "x86/data_table.h"
 #include "x86/instruction.h"
+#include "x86/line_map.h"
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
 
@@ -150,6 +151,7 @@ void gen_unresolved_invoke(inst_attr *ia, const op_desc &receiver, cattr **slot)
             std::fprintf(stderr, "Incorrent normal INVOKE : op=%d !!\n", kind);
             std::exit(-1);
     }
+    note_line(ia, ia->md.place.line);  // callees may return behind the data
     invalidate_lastuse_oprnd(ia, receiver);
 }
 

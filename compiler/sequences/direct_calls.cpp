@@ -20,7 +20,7 @@ struct direct_call {
     const methodblock *caller;  // of an unresolved call, in whose class ...
     uint32_t index;             // ... this is the entry, with a mark for static methods
     int32_t sp_offset;          // current_sp_offset at the call
-    const inline_scope *scope;  // of the call
+    code_place place;           // of the call
     uint8_t *stub;
 };
 
@@ -31,7 +31,7 @@ static void call_stub(inst_attr *ia, const direct_call &call) {
     *record = call;
     record->next = ia->direct_calls;
     record->sp_offset = current_sp_offset_ia_md(ia);
-    record->scope = ia->md.scope;
+    record->place = ia->md.place;
     ia->direct_calls = record;
     keep_in_cache_line(ia, 1, 4);
     _gen_call(ia, TARGET_PATCHED_LATER);
@@ -42,13 +42,13 @@ void gen_direct_call(inst_attr *ia, const methodblock *callee) {
     if (callee->fb.access & ACC_MACHINE_COMPILED)
         _gen_call(ia, intptr_t(callee->CompiledCode));
     else
-        call_stub(ia, {nullptr, nullptr, callee, nullptr, 0, 0, nullptr, nullptr});
+        call_stub(ia, {nullptr, nullptr, callee, nullptr, 0, 0, {}, nullptr});
 }
 
 void gen_unresolved_direct_call(inst_attr *ia, const methodblock *caller, int index, bool is_static) {
     jit_assert((index & SITE_STATIC_CALL) == 0);
-    call_stub(ia, {nullptr, nullptr, nullptr, caller, index | (is_static ? uint32_t{SITE_STATIC_CALL} : 0), 0,
-                   nullptr, nullptr});
+    const uint32_t entry = index | (is_static ? uint32_t{SITE_STATIC_CALL} : 0);
+    call_stub(ia, {nullptr, nullptr, nullptr, caller, entry, 0, {}, nullptr});
 }
 
 // ================ Stubs
@@ -102,7 +102,7 @@ void gen_static_super_jumps(inst_attr *ia) {
         if (first == call) {
             call->stub = ia->CP;
             continue_at_sp_offset(ia, call->sp_offset - 4);  // below the call's return address
-            enter_scope(ia, call->scope);
+            enter_place(ia, call->place);
             if (call->callee)
                 gen_first_target(ia, intptr_t(call->callee));
             else

@@ -10,6 +10,7 @@
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "x86/address_map.h"
+#include "x86/line_map.h"
 #include "sequences/joined.h"
 #include "sequences/sequences.h"
 
@@ -567,6 +568,7 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
         const Operation o = {ia, slot, *slot};
         if (Get_REMOVED(o.c)) continue;
         last = o.c;
+        enter_line(ia, o.c);
         print_operation(ia, slot);
         if (Get_OPC(o.c) == OPC_CHA_PATCH)
             emit_guard(o, bb, next);

@@ -18,6 +18,7 @@
 #include "trace/trace.h"
 #include "sequences/dispatch.h"
 #include "x86/address_map.h"
+#include "x86/line_map.h"
 #include "x86/monitors.h"
 #include "x86/schedule.h"
 #include "sequences/sequences.h"
@@ -137,7 +138,8 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->BB_tbl = bbtbl_minfo(minfo);
     ia->CP = ia->scratch;
     ia->pool = pool;
-    ia->patches.pool = ia->links.pool = ia->md.throws.pool = ia->md.scopes.pool = pool;
+    ia->patches.pool = ia->links.pool = pool;
+    ia->md.throws.pool = ia->md.scopes.pool = ia->md.lines.bytes.pool = pool;
     ia->bb_address = wmem_new<uintptr_t>(pool, n_bb);
     ia->bb_bytes = wmem_new<int32_t>(pool, n_bb);
     ia->spill_table = wmem_new<local_spill>(pool, minfo->nlocals);
@@ -210,6 +212,7 @@ bool JITGenNativeCode_state(methodinformation *minfo) {
     constexpr int LEAST_BODY = 8;
     uint8_t *const entry = invoker + glue_size + BACKPATCH_ENTRY_SIZE;
     shrink_committed_memory(start, std::max(end, entry + LEAST_BODY - 1));
+    end_lines(ia);
     create_sp(ia, minfo, end - start);  // takes what has just been given back: no gap stays
     create_scope_map(ia, minfo);
     create_patch_sites(ia, minfo);

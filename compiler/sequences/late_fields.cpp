@@ -11,6 +11,7 @@
 #include "trace/trace.h"
 #include "sequences/accesses.h"
 #include "x86/instruction.h"
+#include "x86/line_map.h"
 #include "sequences/late_binding.h"
 #include "sequences/fp_operands.h"
 #include "sequences/sources.h"
@@ -32,7 +33,7 @@ struct late_access {
     int32_t n_words;
     late_value words[2];  // low, high; of a float or double nothing: it is on top of the x87 stack
     int32_t sp_offset;    // below the site's return address
-    const inline_scope *scope;
+    code_place place;
     bool operator==(const late_access &) const = default;
 };
 
@@ -80,7 +81,7 @@ static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
             0,
             {},
             0,
-            ia->md.scope};
+            ia->md.place};
 }
 
 static void gen_site(inst_attr *ia, late_access access) {
@@ -94,6 +95,7 @@ static void gen_site(inst_attr *ia, late_access access) {
     *site = {ia->resolve_sites, ia->CP, access, nullptr};
     ia->resolve_sites = site;
     _gen_nop_padding(ia, site_size(access) - SITE_CALL);
+    note_line(ia, ia->md.place.line);  // what takes the site's place may fault
 }
 
 static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access) {
@@ -200,7 +202,7 @@ static void gen_template(inst_attr *ia, const late_access &a, const late_value &
 
 static void gen_stub(inst_attr *ia, const late_access &a) {
     continue_at_sp_offset(ia, a.sp_offset);
-    enter_scope(ia, a.scope);
+    enter_place(ia, a.place);
     save_for_gate(ia, FIELD_STUB_SAVES);
     _gen_move_gr_i4(ia, EAX, a.index);
     _gen_move_gr_i4(ia, ECX, a.x87_state);

@@ -13,6 +13,7 @@
 #include "sequences/accesses.h"
 #include "sequences/operands.h"
 #include "sequences/sources.h"
+#include "x86/line_map.h"
 #include "x86/moves.h"
 
 // ================ Folded loads
@@ -90,6 +91,7 @@ static memop memop_of_access(inst_attr *ia, const cattr *load) {
 }
 
 static memop memop_of_load(inst_attr *ia, const cattr *load) {
+    enter_line_of_access(ia, load);
     memop m = memop_of_access(ia, load);
     if (m.size == SZ_QWORD && GET_TYPE_DEST(load) == QTYPE_INT) m.size = SZ_DWORD;  // the low word of a long
     return m;

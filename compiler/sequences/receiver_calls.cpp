@@ -15,7 +15,7 @@ struct receiver_call {
     const methodblock *callee;
     int32_t method, table;  // registers: what it calls through, a work register
     int32_t sp_offset;
-    const inline_scope *scope;
+    code_place place;
 };
 
 static void gen_call_through(inst_attr *ia, int method) {
@@ -29,14 +29,14 @@ static void remember(inst_attr *ia, receiver_call **list, const receiver_call &c
     record->next = *list;
     record->call = ia->CP;
     record->sp_offset = current_sp_offset_ia_md(ia);
-    record->scope = ia->md.scope;
+    record->place = ia->md.place;
     *list = record;
 }
 
 // Moves to where a stub's jump comes from, and lets it arrive.
 static void begin_stub(inst_attr *ia, const receiver_call *call) {
     continue_at_sp_offset(ia, call->sp_offset);
-    enter_scope(ia, call->scope);
+    enter_place(ia, call->place);
     gen_land_here(ia, call->to_stub);
 }
 
@@ -51,7 +51,7 @@ void gen_invokevirtualobject_call(inst_attr *ia, int table, int method, const me
     _gen_test_mm_i4(ia, EAX, offsetof(Object, lock), LOCK_IS_ARRAY);
     const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE, true);
     _gen_move_gr_mem(ia, method, table, 0, 0, 4 * callee->fb.u.offset + 4, SZ_DWORD, SEG_NONE);
-    remember(ia, &ia->virtualobject_calls, {nullptr, is_array, nullptr, callee, method, table, 0, nullptr});
+    remember(ia, &ia->virtualobject_calls, {nullptr, is_array, nullptr, callee, method, table, 0, {}});
     gen_call_through(ia, method);
 }
 
@@ -86,7 +86,7 @@ void gen_interface_call(inst_attr *ia, int work1, int work2, const methodblock *
     const ForwardJump is_another = gen_jcc_forward(ia, JMP_NE, true);
     load(method, method, FIRST + offsetof(interfaceentry, slots));
     gen_load_implementation(ia, method, table, callee);
-    remember(ia, &ia->interface_calls, {nullptr, is_another, nullptr, callee, method, table, 0, nullptr});
+    remember(ia, &ia->interface_calls, {nullptr, is_another, nullptr, callee, method, table, 0, {}});
     gen_call_through(ia, method);
 }
 

@@ -33,7 +33,7 @@ struct class_cache_site {
     const uint8_t *behind;
     uint32_t x87_state;
     int32_t sp_offset;
-    const inline_scope *scope;
+    code_place place;
 };
 
 struct store_check_site {
@@ -43,7 +43,7 @@ struct store_check_site {
     const uint8_t *behind;
     uint32_t x87_state;
     int32_t sp_offset;
-    const inline_scope *scope;
+    code_place place;
 };
 
 constexpr uint32_t NO_KIND = 0xDEADBEEF;
@@ -73,7 +73,7 @@ static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, i
     site->key = key;
     site->x87_state = encode_hw_fp_stack(ia);
     site->sp_offset = current_sp_offset_ia_md(ia);
-    site->scope = ia->md.scope;
+    site->place = ia->md.place;
     return site;
 }
 
@@ -162,7 +162,7 @@ void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_de
                  ia->CP,
                  encode_hw_fp_stack(ia),
                  current_sp_offset_ia_md(ia),
-                 ia->md.scope};
+                 ia->md.place};
         ia->store_check_sites = site;
     }
     discard(ia, table);
@@ -264,7 +264,7 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
 // Keeps all registers.
 static void check_store(inst_attr *ia, const store_check_site *site) {
     continue_at_sp_offset(ia, site->sp_offset);
-    enter_scope(ia, site->scope);
+    enter_place(ia, site->place);
     gen_land_here(ia, site->is_other);
     if (!ia->minfo->rt_file) {
         load_word(ia, site->table, site->table, offsetof(methodtable, classdescriptor));
@@ -303,7 +303,7 @@ void class_cache_miss(inst_attr *ia) {
         print_debugfile_minfo(ia->minfo, "class_cache_miss: opcode=%s cb=%s\n",
                               site->is_cast ? "checkcast" : "instanceof", site->clazz->name);
         continue_at_sp_offset(ia, site->sp_offset);
-        enter_scope(ia, site->scope);
+        enter_place(ia, site->place);
         (is_plain_class(ia, site->clazz) ? search_superclasses : ask_for_kind)(ia, site);
     }
 }

@@ -4,6 +4,7 @@
 #include "ir/processor.h"
 #include "trace/trace.h"
 #include "x86/emit.h"
+#include "x86/line_map.h"
 
 // What an instruction reads and writes.
 struct Needs {
@@ -44,7 +45,11 @@ void describe(inst_attr *ia, int length, const Needs &needs);
 // Encodes at once, or into the scheduler's input record with a description.
 template <typename Encode>
 int emit(inst_attr *ia, const Needs &needs, Encode encode) {
-    if (!is_CS_scope(ia)) return encode();
+    if (!is_CS_scope(ia)) {
+        const int length = encode();
+        if (needs.mem_class & MEM_MAY_FAULT) note_line(ia, ia->md.lines.access_line);
+        return length;
+    }
     ia->CP = ia->cs_ctrl->input->code;
     const int length = encode();
     if (length) {

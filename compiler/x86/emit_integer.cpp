@@ -25,6 +25,7 @@ void describe(inst_attr *ia, int length, const Needs &needs) {
     r->rd_areg = needs.rd_areg;
     r->wt_reg = needs.wt_reg;
     r->mem_class = needs.mem_class;
+    r->line = ia->md.lines.access_line;
     r->Mofst = needs.place;
     r->width = needs.width;
     r->latency = needs.latency;

@@ -3,6 +3,7 @@
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "x86/instruction.h"
+#include "x86/line_map.h"
 
 // By jump condition: the second nibble of 7x, 0F 8x, 0F 9x, 0F 4x.
 static constexpr struct {
@@ -54,6 +55,11 @@ int _gen_jcc(inst_attr *ia, int cond, uint32_t target, int size) {
     return end_instruction(i);
 }
 
+static int end_call(inst_attr *ia, int length) {
+    note_line(ia, ia->md.place.line);
+    return length;
+}
+
 static int through_register(inst_attr *ia, const char *mnemonic, int digit, int reg) {
     Instruction i;
     begin_instruction(i, ia);
@@ -74,7 +80,7 @@ static int through_memory(inst_attr *ia, const char *mnemonic, int digit, uint32
 }
 
 int _gen_jmp_gr(inst_attr *ia, int reg) { return through_register(ia, "jmp", 4, reg); }
-int _gen_call_gr(inst_attr *ia, int reg) { return through_register(ia, "call", 2, reg); }
+int _gen_call_gr(inst_attr *ia, int reg) { return end_call(ia, through_register(ia, "call", 2, reg)); }
 int _gen_jmp_mem(inst_attr *ia, uint32_t base, int index, int scale, int disp) {
     return through_memory(ia, "jmp", 4, base, index, scale, disp);
 }
@@ -88,7 +94,9 @@ static int through_word_at(inst_attr *ia, const char *mnemonic, int digit, int r
     return end_instruction(i);
 }
 int _gen_jmp_mreg(inst_attr *ia, int reg, int disp) { return through_word_at(ia, "jmp", 4, reg, disp); }
-int _gen_call_mreg(inst_attr *ia, int reg, int disp) { return through_word_at(ia, "call", 2, reg, disp); }
+int _gen_call_mreg(inst_attr *ia, int reg, int disp) {
+    return end_call(ia, through_word_at(ia, "call", 2, reg, disp));
+}
 
 static int call_rel32(inst_attr *ia, uint32_t target, const char *name) {
     Instruction i;
@@ -96,7 +104,7 @@ static int call_rel32(inst_attr *ia, uint32_t target, const char *name) {
     SAY(i, "  call %s", name);
     put_byte(i, 0xE8);
     put_dword(i, target == TARGET_PATCHED_LATER ? target : target - uintptr_t(ia->CP + 5));
-    return end_instruction(i);
+    return end_call(ia, end_instruction(i));
 }
 
 int _gen_call(inst_attr *ia, uint32_t target) { return call_rel32(ia, target, ""); }

@@ -15,6 +15,7 @@
 #include "trace/trace.h"
 #include "x86/emit.h"
 #include "x86/frame.h"
+#include "x86/line_map.h"
 #include "x86/scope_map.h"
 #include "x86/sp_map.h"
 #include "x86/throws.h"
@@ -30,7 +31,7 @@ struct monitor_site {
     ForwardJump jump;
     const uint8_t *behind;
     int32_t sp_offset;
-    const inline_scope *scope;
+    code_place place;
 };
 
 constexpr int LOCK = offsetof(Object, lock);
@@ -64,13 +65,14 @@ static monitor_site *add_sync_slow_path(inst_attr *ia, MonitorPath path, int obj
              gen_jcc_forward(ia, cond, true),
              nullptr,
              current_sp_offset_ia_md(ia),
-             ia->md.scope};
+             ia->md.place};
     return ia->monitor_sites = site;
 }
 
 void gen_take_monitor(inst_attr *ia, int object, int environment, int word, bool has_x87_values) {
     const LockWord lock = lock_of(object);
     _gen_load(ia, word, lock.base, lock.disp);
+    note_line(ia, ia->md.place.line);  // null faults
     _gen_cmp_gr_mm(ia, word, uintptr_t(vm.plain_locks), 0);
     monitor_site *site = add_sync_slow_path(ia, TAKE, object, environment, word, JMP_AE, has_x87_values);
     _gen_ARITHMETIC_gr_mm(ia, gen_or, word, environment, offsetof(ExecEnv, lock_id));
@@ -179,7 +181,7 @@ static void check_and_leave_slowly(inst_attr *ia, const monitor_site *site) {
 void gen_sync_slow_paths(inst_attr *ia) {
     for (const monitor_site *site = ia->monitor_sites; site; site = site->next) {
         continue_at_sp_offset(ia, site->sp_offset);
-        enter_scope(ia, site->scope);
+        enter_place(ia, site->place);
         gen_land_here(ia, site->jump);
         switch (site->path) {
             case TAKE:

@@ -14,6 +14,7 @@
 #include "ir/processor.h"
 #include "trace/trace.h"
 #include "x86/address_map.h"
+#include "x86/line_map.h"
 #include "x86/sp_map.h"
 
 #define TRACE(...) (ia->minfo && ia->minfo->debug_file ? print_debugfile_ia(ia, __VA_ARGS__) : void(0))
@@ -55,6 +56,7 @@ static void write_slot(inst_attr *ia, cs_record *r, int slot, int stage) {
     else
         print_codefile_ia(ia, "[%s%d]%s\n", slot ? "V" : "U", stage, r->text);
 
+    if ((r->mem_class & MEM_MAY_FAULT) && r->throw_index < 0) note_line(ia, r->line, cs->native_code);
     if (r->operation) print_map_place(ia, r->operation, start);
     if (r->throw_index >= 0) ia->md.throws[r->throw_index].patch = uintptr_t(cs->native_code) - r->patch_pos;
     if (r->sp_node) fix_sp_entry(ia, r->sp_node, cs->native_code);

@@ -7,18 +7,25 @@
 #include "trace/trace.h"
 
 void reset_scopes(inst_attr *ia) {
-    ia->md.scope = nullptr;
+    ia->md.place = {nullptr, 0};
+    ia->md.lines.size = 0;
     ia->md.scopes.n = 0;
 }
 
 void enter_scope(inst_attr *ia, const inline_scope *scope) {
-    if (ia->md.scope == scope) return;
-    ia->md.scope = scope;
+    if (ia->md.place.scope == scope) return;
+    ia->md.place = {scope, 0};
+    ia->md.lines.size = 0;
     if (ia->pass == 1) return;
     const uint32_t code_offset = ia->CP - ia->md.code_start;
     GrowingTable<scope_map::entry> &scopes = ia->md.scopes;
     if (scopes.n == 0 || scopes[scopes.n - 1].code_offset != code_offset) scopes.add();
     scopes[scopes.n - 1] = {code_offset, scope};
+}
+
+void enter_place(inst_attr *ia, const code_place &place) {
+    enter_scope(ia, place.scope);
+    ia->md.place.line = ia->md.lines.access_line = place.line;
 }
 
 // The copy of a scope and of those around it, made at its first use. `from[i]` was copied to `to[i]`.
@@ -29,7 +36,7 @@ static const inline_scope *copy_of(const inline_scope *scope, GrowingTable<const
         if (from[i] == scope) return to + i;
     const int i = from.n;
     from.add() = scope;
-    if (to) to[i] = {scope->mb, nullptr};
+    if (to) to[i] = {scope->mb, nullptr, scope->bytecode_index};
     const inline_scope *outer = copy_of(scope->outer, from, to);
     if (to) to[i].outer = outer;
     return to + i;

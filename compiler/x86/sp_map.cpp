@@ -53,7 +53,8 @@ void create_sp(inst_attr *ia, methodinformation *minfo, uint32_t code_size) {
                          std::bit_width(code_bits), std::bit_width(sp_bits));
 
     sp_ofs_info *map = nullptr;
-    if (n) {
+    const GrowingTable<uint8_t> &lines = ia->md.lines.bytes;
+    if (n || lines.n) {
         const auto bytes = [](uint32_t bits) { return std::max(1, (int(std::bit_width(bits)) + 7) / 8); };
         int code_type = bytes(code_bits);
         const int sp_type = bytes(sp_bits);
@@ -63,15 +64,16 @@ void create_sp(inst_attr *ia, methodinformation *minfo, uint32_t code_size) {
         }
         print_codefile_minfo(minfo, "create_sp: code=%d, sp=%d (bytes)\n", code_type, sp_type);
 
-        const uint32_t tbl_size = sizeof(sp_ofs_info) + n * (code_type + sp_type);
+        const uint32_t tbl_size = sizeof(sp_ofs_info) + n * (code_type + sp_type) + lines.n;
         map = static_cast<sp_ofs_info *>(alloc_committed_memory(&minfo->committed_chain, tbl_size));
         if (!map) throw AttemptAbandoned{"no memory for the map of esp"};
         auto *code_offset = reinterpret_cast<uint8_t *>(map + 1), *sp_offset = code_offset + n * code_type;
-        *map = {uint8_t(code_type), uint8_t(sp_type), 0, sp_offset};
+        *map = {uint8_t(code_type), uint8_t(sp_type), lines.n != 0, sp_offset};
         for (const sp_entry *entry = oldest; entry; entry = entry->next) {
             put_entry(code_offset, code_type, entry->code_offset);
             put_entry(sp_offset, sp_type, entry->sp_words);
         }
+        std::copy_n(lines.records, lines.n, sp_offset);
         print_codefile_minfo(minfo, "create_sp: n_entry=%d, type=%d byte (code=%d, sp=%d), ratio=%d %%\n", n,
                              code_type + sp_type, code_type, sp_type, tbl_size * 100 / code_size);
     }

@@ -18,7 +18,8 @@ sp_entry *create_sp_entry(inst_attr *ia, int sp_offset);
 void fix_sp_entry(inst_attr *ia, sp_entry *entry, const uint8_t *address);
 // The code that follows is reached by a jump from where esp stood so: out-of-line stubs, handlers, blocks.
 void continue_at_sp_offset(inst_attr *ia, int sp_offset);
-// Packs the entries into committed memory and hands the map to the running compile's frame.
+// Packs the entries, and the map of lines, into committed memory and hands them to the running compile's
+// frame.
 void create_sp(inst_attr *ia, methodinformation *minfo, uint32_t code_size);
 
 // The same map for a body of code that was not generated here: addresses ascending.

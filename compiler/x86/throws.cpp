@@ -48,7 +48,7 @@ void gen_throw_if(inst_attr *ia, int cond, ExceptionCode code, throw_parameter p
     record.code = code;
     record.parameter = parameter;
     record.sp_offset = current_sp_offset_ia_md(ia);
-    record.scope = ia->md.scope;
+    record.place = ia->md.place;
     if (is_CS_scope(ia)) record.is_short = false;  // the jump may move away from the stub
     gen_jcc_cs(ia, cond, ia->pass == 2 && record.is_short ? 1 : 2, index,
                parameter.is_register ? reg_mask(parameter.value) : 0);
@@ -57,13 +57,13 @@ void gen_throw_if(inst_attr *ia, int cond, ExceptionCode code, throw_parameter p
 // ================ Stubs
 
 static bool have_one_stub(const throw_record &a, const throw_record &b) {
-    return a.code == b.code && a.parameter == b.parameter && a.sp_offset == b.sp_offset && a.scope == b.scope;
+    return a.code == b.code && a.parameter == b.parameter && a.sp_offset == b.sp_offset && a.place == b.place;
 }
 
 static void gen_stub(inst_attr *ia, const throw_record &record) {
     const Raiser &raiser = raiser_of(record.code);
     continue_at_sp_offset(ia, record.sp_offset);
-    enter_scope(ia, record.scope);
+    enter_place(ia, record.place);
     if (raiser.parameter != NO_REG) {
         if (record.parameter.is_register)
             _gen_move_gr_gr(ia, raiser.parameter, record.parameter.value);

@@ -10,19 +10,7 @@ public class Inlining {
     static int log;
     static String names = "";
 
-    // Compiled methods have no line numbers.
-    static void trace(Throwable e) {
-        java.io.ByteArrayOutputStream bytes = new java.io.ByteArrayOutputStream();
-        e.printStackTrace(new java.io.PrintStream(bytes));
-        StringBuffer text = new StringBuffer();
-        String s = bytes.toString();
-        for (int i = 0; i < s.length(); i++) {
-            boolean isLine = s.charAt(i) == ':' && Character.isDigit(s.charAt(i + 1));
-            if (isLine) while (s.charAt(i + 1) != ')') i++;
-            else text.append(s.charAt(i));
-        }
-        System.out.print(text);
-    }
+    static void trace(Throwable e) { e.printStackTrace(System.out); }
 
     // ================ Arguments
 

@@ -148,16 +148,6 @@ public class LongInitializers {
         }
     }
 
-    static void trace(Throwable t) {
-        java.io.ByteArrayOutputStream bytes = new java.io.ByteArrayOutputStream();
-        t.printStackTrace(new java.io.PrintStream(bytes));
-        String text = bytes.toString();
-        for (int from = 0, end; (end = text.indexOf('\n', from)) >= 0; from = end + 1) {
-            int place = text.indexOf('(', from);  // only interpreted frames know their lines
-            System.out.println(text.substring(from, place < 0 || place > end ? end : place));
-        }
-    }
-
     public static void main(String[] args) throws InterruptedException {
         System.out.println(Sums.i + " " + Sums.l + " " + Sums.d + " " + Sums.text);
         System.out.println(Nested.n);
@@ -165,7 +155,7 @@ public class LongInitializers {
         try {
             System.out.println(Throws.reached);
         } catch (ExceptionInInitializerError e) {
-            trace(e.getException());
+            e.getException().printStackTrace(System.out);
         }
         try {
             System.out.println(Throws.reached);

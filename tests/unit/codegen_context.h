@@ -35,7 +35,7 @@ struct codegen_context {
         ia.minfo = &minfo;
         ia.bb_bytes = bb_bytes;
         ia.flags = CG_NOT_SCHEDULED;
-        ia.md.throws.pool = ia.patches.pool = ia.links.pool = minfo.wsid;
+        ia.md.throws.pool = ia.md.lines.bytes.pool = ia.patches.pool = ia.links.pool = minfo.wsid;
         debug_pass = 2;
         start_pass(1);
     }

@@ -52,10 +52,10 @@ std::vector<const methodblock *> traced(ExecEnv *ee) {
                 methods.back()->code && std::strcmp(methods.back()->fb.name, "compiling");
             CHECK(words[i++] == at_bytecode);
         } else {
-            const methodblock *inlined[8];
-            const int count = jit_traces.methods(words[i], true, inlined, 8);
+            TracedFrame inlined[8];
+            const int count = jit_traces.frames(words[i], true, inlined, 8);
             CHECK(count > 0);
-            methods.insert(methods.end(), inlined, inlined + count);
+            for (int k = 0; k < count; ++k) methods.push_back(inlined[k].mb);
         }
     }
     return methods;
@@ -69,8 +69,8 @@ uint8_t bytecode[1];
 // behind the call belongs to others.
 Method *add_inlining_frame(Method *callee) {
     Method *m = make_method("compiled", "()V");
-    auto *middle = new inline_scope{make_method("middle", "()V"), nullptr};
-    auto *inner = new inline_scope{make_method("inner", "()V"), middle};
+    auto *middle = new inline_scope{make_method("middle", "()V"), nullptr, -1};
+    auto *inner = new inline_scope{make_method("inner", "()V"), middle, -1};
     struct Map {
         scope_map first;
         scope_map::entry more[2];

@@ -171,19 +171,20 @@ static bool is_interface_call(const cattr *c) {
            (Get_INVOKE_OP(c) == INVOKE_OP_INTERFACE || Get_INVOKE_OP(c) == INVOKE_OP_INTERFACE_QUICK);
 }
 
-static bool is_covered(const bbattribute *bb, int check) {
+// The operation that finds the null itself, or null.
+static cattr *access_behind(const bbattribute *bb, int check) {
     const LocalWords reference = words_of(src1_cattr(bb->code[check]));
     bool is_receiver = false;  // of the next call
     for (int i = check + 1; i < bb->n_code; ++i) {
-        const cattr *c = bb->code[i];
+        cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
         const bool follows = does(c, P_DEREFERENCES) && Get_OPC(c) != OPC_NULLCHECK;
-        if (follows && reference.n > 0 && words_of(reference_of(c)).overlap(reference)) return true;
+        if (follows && reference.n > 0 && words_of(reference_of(c)).overlap(reference)) return c;
         is_receiver |= passes_receiver(c, reference);
-        if (is_receiver && is_interface_call(c)) return true;  // which begins with the receiver's class
-        if (has_effect(bb, c) || words_of(dest_cattr(c)).overlap(reference)) return false;
+        if (is_receiver && is_interface_call(c)) return c;  // which begins with the receiver's class
+        if (has_effect(bb, c) || words_of(dest_cattr(c)).overlap(reference)) return nullptr;
     }
-    return false;
+    return nullptr;
 }
 
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *) {
@@ -191,8 +192,12 @@ int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *) {
     for (bbattribute *bb : reachable_blocks(minfo))
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
-            if (Get_OPC(c) == OPC_NULLCHECK && !Get_REMOVED(c) && !is_covered(bb, i))
+            if (Get_OPC(c) != OPC_NULLCHECK || Get_REMOVED(c)) continue;
+            cattr *access = access_behind(bb, i);
+            if (!access)
                 c->quadruple.quad_flags2 |= QF2_NULLCHECK;
+            else if (!Is_call_cattr(access) && !Is_UnResolve(access))
+                access->bytecode_index = c->bytecode_index;  // whose exception it raises
         }
     return 0;
 }

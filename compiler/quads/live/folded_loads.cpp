@@ -278,6 +278,7 @@ void fold_change(const Block &block, int position) {
     if (moves) return;
     mark(load, old);
     mark(change, stored);
+    store->bytecode_index = load->bytecode_index;  // a null is found where it would have been loaded from
 }
 
 }  // namespace

@@ -1,0 +1,170 @@
+// run:
+// run: VORL_COMPILEOPT=NINLINING
+// run: VORL_COMPILEOPT=NSCHEDULE
+// run: VORL_PROCESSOR_TYPE=5
+
+/** Stack traces name the line of each frame, whoever finds the exception, and where a statement has several lines. */
+public class Lines {
+    int field;
+    long wide;
+    double real;
+    Lines next;
+    int[] cells;
+    static Object text = "text";
+    static int zero;
+
+    static int read(Lines o) {
+        return 3 +
+            o.field;
+    }
+
+    static int chain(Lines o) {
+        int sum = o.field;
+        sum += o
+            .next.field;
+        return sum +
+            o.next.next.field;
+    }
+
+    static void write(Lines o, int n) {
+        if (n > 2)
+            o.wide = n;
+        else
+            o.real = n;
+    }
+
+    static int element(int[] a, int i) {
+        int first = a[i];
+        int second =
+            a[i + 1];
+        return first + second
+            + a[i + 2];
+    }
+
+    static int sum(int[] a, int from, int n) {
+        int sum = 0;
+        for (int i = from; i < n; i++) {
+            sum += i;
+            sum ^= a[i];
+        }
+        return sum;
+    }
+
+    static int copy(Lines a, Lines b) {
+        int n = a.cells.length;
+        double d = a.real;
+        b.real = d;
+        return n
+            + b.cells[n];
+    }
+
+    static long divide(int a, long b) {
+        int x = 7 / a;
+        long y = 7L
+            % b;
+        return x + y;
+    }
+
+    static Object make(int kind, int n) {
+        switch (kind) {
+            case 0:
+                return new int[n];
+            case 1:
+                return new Lines[n][2];
+            case 2:
+                return (Lines) text;
+            case 3:
+                Object[] strings = new String[1];
+                strings[0] = "";
+                strings[0] = new Lines();
+                return strings;
+            case 4:
+                System.arraycopy(new int[3], 0,
+                    new int[2], 0, 3);
+                return null;
+            case 5:
+                return "abc".substring(2)
+                    .charAt(5) + "";
+            case 6:
+                return Fails.value;
+            default:
+                throw new IllegalStateException("kind " +
+                    kind);
+        }
+    }
+
+    static class Fails {
+        static Object value = new Object();
+
+        static {
+            value = value.toString().substring(0, 1)
+                .substring(2);
+        }
+    }
+
+    interface Shape { int area(int n); }
+
+    static class Square implements Shape {
+        public int area(int n) {
+            if (n == 0)
+                return 1 / n;
+            return n * n;
+        }
+    }
+
+    static int area(Shape s, int n) {
+        int twice = s.area(n + 1);
+        return twice + s.area(n);
+    }
+
+    synchronized int locked(int n) {
+        synchronized (cells == null ? (Object) this : cells) {
+            return n == 0 ? cells.length
+                : locked(n - 1) + 1;
+        }
+    }
+
+    static void attempt(int kind, int n) {
+        Lines one = new Lines(), two = new Lines();
+        two.next = one;
+        two.cells = new int[2];
+        int[] a = {1, 2, 3, 4};
+        try {
+            int result = 0;
+            switch (kind) {
+                case 0: result = read(null); break;
+                case 1: result = chain(one); break;
+                case 2: result = chain(two); break;
+                case 3: write(null, n); break;
+                case 4: write(null, n * 2); break;
+                case 5: result = element(a, n); break;
+                case 6: result = element(a, n + 1); break;
+                case 7: result = element(a, -n); break;
+                case 8: result = element(null, 0); break;
+                case 9: result = sum(a, n, 6); break;
+                case 10: result = sum(null, n, 6); break;
+                case 11: result = copy(one, two); break;
+                case 12: result = copy(two, null); break;
+                case 13: result = copy(two, one); break;
+                case 14: result = copy(two, two); break;
+                case 15: result = (int) divide(zero, 1); break;
+                case 16: result = (int) divide(1, zero); break;
+                case 17: result = area(null, 1); break;
+                case 18: result = area(new Square(), zero); break;
+                case 19: result = one.locked(n); break;
+                default: make(kind - 20, -n); break;
+            }
+            System.out.println(result);
+        } catch (Throwable e) {
+            e.printStackTrace(System.out);
+        }
+    }
+
+    public static void main(String[] args) {
+        for (int n = 2; n < 4; n++)
+            for (int kind = 0; kind < 28; kind++) {
+                System.out.print(kind + ": ");
+                attempt(kind, n);
+            }
+    }
+}
