@@ -4,7 +4,6 @@
 // bytes become a jump to itself, then the rest is written, then the first two bytes. It lies within a cache
 // line, so that each processor sees these steps in order.
 
-#include <cstdio>
 #include <cstring>
 #include <span>
 
@@ -13,9 +12,9 @@
 
 void cha_patch_code(const cha_codeinfo &site, const methodblock *callee) {
     const fieldblock &fb = callee->fb;
-    std::fprintf(stderr, "JIT CHA: patch addr=%08x, overriden mtd= %s.%s%s\n",
-                 static_cast<unsigned>(reinterpret_cast<uintptr_t>(site.addr)), fb.clazz->name, fb.name,
-                 fb.signature);
+    print_genfile("JIT CHA: patch addr=%08x, overriden mtd= %s.%s%s\n",
+                  static_cast<unsigned>(reinterpret_cast<uintptr_t>(site.addr)), fb.clazz->name, fb.name,
+                  fb.signature);
     constexpr uint16_t JUMP_TO_SELF = 0xFEEB;
     uint8_t jump[PATCH_SIZE] = {0xE9};
     const int32_t distance = site.target - (site.addr + PATCH_SIZE);
