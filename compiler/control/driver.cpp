@@ -126,7 +126,7 @@ static void print_start(const methodinformation *m, ExecEnv *ee, int level) {
     print_debugfile_minfo(m, "IIIII A  : %s %s {%s}\n", name, signature, class_name);
     if (level < 2) {
         print_codefile_minfo(m, "Start compilation %s/%s with opt=%d\n", class_name, name, level);
-        std::fprintf(stderr, "Start compilation %s/%s with opt=%d\n", class_name, name, level);
+        print_file(fault_history(), "Start compilation %s/%s with opt=%d\n", class_name, name, level);
     }
     print_genfile_minfo(m, "Start compilation with opt=%d\n", level);
 }

@@ -591,9 +591,9 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
     if (ia->pass == 1) return;
     const int written = ia->CP - start;
     if (written > ia->bb_bytes[bb->bb_id])
-        std::fprintf(stderr, "Block %d of %s.%s%s: %d bytes counted, %d written\n", bb->bb_id,
-                     ia->mb->fb.clazz->name, ia->mb->fb.name, ia->mb->fb.signature, ia->bb_bytes[bb->bb_id],
-                     written);
+        print_file(fault_history(), "Block %d of %s.%s%s: %d bytes counted, %d written\n", bb->bb_id,
+                   ia->mb->fb.clazz->name, ia->mb->fb.name, ia->mb->fb.signature, ia->bb_bytes[bb->bb_id],
+                   written);
     jit_assert(written <= ia->bb_bytes[bb->bb_id]);
 }
 

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <initializer_list>
 
 #include "machine/link_vector.h"
 #include "trace/trace.h"
@@ -14,9 +15,10 @@ bool compiling_here() {
 }
 
 void assertion_failed(const char *expression, const char *file, int line) {
-    std::fprintf(stderr, "Assertion failed: %s, file %s, line %d\n", expression, file, line);
-    print_codefile("Assertion failed: %s, file %s, line %d\n", expression, file, line);
-    if (compiling_here()) throw AttemptAbandoned{expression};
+    const bool is_survived = compiling_here();
+    for (FILE *stream : {is_survived ? fault_history() : stderr, trace_channel[TRACE_CODE]})
+        print_file(stream, "Assertion failed: %s, file %s, line %d\n", expression, file, line);
+    if (is_survived) throw AttemptAbandoned{expression};
     std::fflush(nullptr);
     std::abort();
 }

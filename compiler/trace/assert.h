@@ -1,8 +1,9 @@
 // Broken invariants, and the way out of a compile that cannot go on.
 //
 // `jit_assert` prints expression, source path and line. While a method compiles on this thread it abandons
-// the running attempt, so that the method is tried at the next lower level or stays interpreted; anywhere
-// else it ends the process. It is checked in every build: guard what costs time with KESTR_DEBUG.
+// the running attempt, so that the method is tried at the next lower level or stays interpreted, and users
+// are not told; anywhere else it ends the process. It is checked in every build: guard what costs time with
+// KESTR_DEBUG.
 #pragma once
 
 // Thrown by a failed assertion and by exhausted work memory, caught by compile control alone. What must be

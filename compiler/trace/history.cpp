@@ -7,6 +7,14 @@
 
 FILE *compile_history;
 
+FILE *fault_history() {
+#if KESTR_DEBUG
+    return stderr;
+#else
+    return compile_history;
+#endif
+}
+
 // "stderr", "stdout" or a file; '+' before it appends.
 void open_compile_history(const char *name) {
     if (!name) return;

@@ -20,6 +20,9 @@ extern int16_t debug_pass;  // VORL_DEBUGPASS: code generation prints in its fir
 extern uint32_t DEBUG_STATUS;  // VORL_DEBUGSTATUS
 extern int32_t DebugLevel;     // VORL_DEBUGLEVEL
 extern FILE *compile_history;  // VORL_COMPILING, or null
+// Where the compiler tells of faults of its own that the program survives: on standard error in debug builds,
+// else in the compile history. May be null.
+FILE *fault_history();
 
 #define PRINTS(text, first) __attribute__((format(printf, text, first)))
 // Inline, so that a print to a closed channel costs a test and no call.
