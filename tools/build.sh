@@ -1,6 +1,7 @@
 # For scripts at the top of the repository, which source it: installs what is missing and builds.
 #
-# Says nothing on standard output, and nothing at all when there is nothing to do.
+# Says nothing on standard output, and nothing at all when there is nothing to do. What the tools say goes to log files in
+# build/.
 
 root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
 
@@ -9,14 +10,16 @@ root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
 
 # install PACKAGE...
 install() {
-    local as_root=()
+    local as_root=() log=$root/build/install.log
     [[ $(id -u) -eq 0 ]] || as_root=(sudo)
+    echo "Installing $*: this takes a few minutes." >&2
+    mkdir -p "$root/build"
     {
-        echo "Installing $*"
         "${as_root[@]}" apt-get update  # fails, too, when a source fails that is not needed here
         "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
-    } >&2 || {
-        echo "Could not install what is missing. As root: apt-get install $*" >&2
+    } >"$log" 2>&1 || {
+        tail -n 5 "$log" >&2
+        echo "Could not install what is missing; all messages are in $log. As root: apt-get install $*" >&2
         exit 1
     }
 }
@@ -46,9 +49,16 @@ install_missing() {
     fi
 }
 
+# build_failed LOG WORDS: shows what the tool said from the first line on that begins with these words.
+build_failed() {
+    sed -n "/^$2/,\$p" "$1" | head -n 40 >&2
+    echo "The build failed; all messages are in $1" >&2
+    exit 1
+}
+
 # build KIND TARGET... -- CMAKE_OPTION...: builds into build/KIND.
 build() {
-    local folder=$root/build/$1 targets=() log
+    local folder=$root/build/$1 log=$root/build/$1.log targets=()
     shift
     while [[ $# -gt 0 && $1 != -- ]]; do targets+=("$1"); shift; done
     shift
@@ -62,12 +72,12 @@ build() {
     if [[ ! -f $folder/build.ninja || $(cat "$folder/configured" 2>/dev/null) != "$root $*" ]]; then
         rm -rf "$folder"
         echo "Building into ${folder#"$root"/}: this takes a few minutes." >&2
-        cmake -G Ninja -S "$root" -B "$folder" "$@" >&2 || exit 1
+        mkdir -p "$root/build"
+        cmake -G Ninja -S "$root" -B "$folder" "$@" >"$log" 2>&1 || build_failed "$log" "CMake Error"
         echo "$root $*" >"$folder/configured"
     fi
     echo "$what" >"$folder/built.new"
-    # Ninja reports on standard output, and also when there is nothing to do.
-    log=$(ninja -C "$folder" "${targets[@]}" 2>&1) || { echo "$log" >&2; exit 1; }
+    ninja -C "$folder" "${targets[@]}" >"$log" 2>&1 || build_failed "$log" "FAILED: "
     mv "$folder/built.new" "$folder/built"
 }
 
