@@ -38,9 +38,13 @@ bool must_store_int(const inst_attr *ia, const Target &t, int i, int j) {
 }
 
 bool needs_int_change(const inst_attr *ia, const Target &t) {
-    for (int i : set_bits(with_values(ia->curr_int_reg_status)))
-        if (must_store_int(ia, t, i, query_saved_int_oprnd(t.state, ireg_op(ia, i)))) return true;
-    for (int j : set_bits(with_values(t.state->curr_int_reg_status))) {
+    const reg_status &here = ia->curr_int_reg_status, &there = t.state->curr_int_reg_status;
+    for (int i : set_bits(with_values(here) & here.dirty)) {
+        const op_desc &op = ireg_op(ia, i);
+        if (is_set(there.in_use & there.dirty, i) && is_same_op(op, t.state->curr_int_reg[i])) continue;
+        if (must_store_int(ia, t, i, query_saved_int_oprnd(t.state, op))) return true;
+    }
+    for (int j : set_bits(with_values(there))) {
         if (!has_value(ia->curr_int_reg_status, j) || !is_same_op(ireg_op(ia, j), t.state->curr_int_reg[j]))
             return true;
     }
