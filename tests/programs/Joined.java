@@ -42,6 +42,11 @@ public class Joined {
             add(step);
         }
     }
+    static int rest;
+    static int restOfIndex(int[] a, int i) {  // only behind the access is i known not to be negative
+        rest = i % 7;
+        return a[i] + i / 7;
+    }
     static void quotients(long a, long b) {
         add(a / 1000 * 7 + a % 1000);
         add(a % 86400000 ^ a / 86400000);
@@ -197,6 +202,11 @@ public class Joined {
             add(Float.floatToIntBits(floats(new float[9], new Joined(), INTS[i] / 7.0)));
         }
         System.out.println(log);
+        try {
+            restOfIndex(INTS, -5);
+        } catch (ArrayIndexOutOfBoundsException e) {
+            System.out.println(rest);
+        }
         for (int i = 0; i < LONGS.length; i++)
             for (int k = 0; k < LONGS.length; k++) quotients(LONGS[i], LONGS[k]);
         System.out.println(log);

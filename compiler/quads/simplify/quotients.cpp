@@ -74,6 +74,8 @@ void share_quotient(methodinformation *minfo, bbattribute *bb, int remainder, in
         return copy;
     };
     cattr *shared = copy_of(div), *multiply = copy_of(rem);
+    // What is known of n behind an access need not hold before it.
+    if (remainder < quotient) shared->attr = rem->attr;
     *dest_cattr(shared) = kept;
     compute(multiply, OP_MUL, product, kept, *src2_cattr(rem));
     compute(rem, OP_SUB, *dest_cattr(rem), *src1_cattr(rem), product);
