@@ -394,7 +394,11 @@ static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op
                           const op_pair &src2, cattr **slot) {
     const bool by_constant = is_constant(src2);
     const int64_t divisor = by_constant ? constant_of(src2) : 0;
-    if (by_constant && divisor == 0) return gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
+    if (by_constant && divisor == 0) {
+        SourcePair x = take_pair(ia, src1, slot);  // it may find a null first
+        release_pair(ia, &x);
+        return gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
+    }
     if (divisor > 1 && divisor <= INT32_MAX && std::has_single_bit(uint32_t(divisor)))
         return bind_result(ia, dst,
                            divide_by_pow2(ia, subop, dst, src1, std::countr_zero(uint32_t(divisor)), slot));

@@ -73,14 +73,16 @@ public class Folding {
     }
 
     // The null reference comes first, whatever is known of the rest.
-    int number; Folding next;
+    int number; Folding next; long wide;
     static int ofNothing(Folding f) { int z = 0; return f.next.number / z; }
     static int restOfNothing(Folding f) { int z = 0; return f.next.next.number % z; }
     static int noChange(Folding f) { int z = 0; f.next.number ^= z; return 1; }
+    static long wideOfNothing(Folding f) { long z = 0; return f.wide / z; }
     static void nulls(int how) {
         Folding f = new Folding();
         f.next = how == 1 ? f : null;
         try {
+            if (how == 4) System.out.println(wideOfNothing(f.next));
             System.out.println(how == 0 ? ofNothing(f) : how == 1 ? noChange(f) : how == 2 ? noChange(f) : restOfNothing(f));
         } catch (RuntimeException e) {
             System.out.println(e);
@@ -88,7 +90,7 @@ public class Folding {
     }
 
     public static void main(String[] args) {
-        for (int how = 0; how < 4; how++) nulls(how);
+        for (int how = 0; how < 5; how++) nulls(how);
         computed();
         for (int i = 0; i < 2; i++) {
             try { System.out.println(divide()); } catch (ArithmeticException e) { System.out.println(e); }
