@@ -56,6 +56,10 @@ public class LongWords {
     }
 
     // ---- Only a word of the result is wanted
+    static int smaller(int i, long v) {  // it takes the place of the index
+        i = (int) Math.min(v, LONGS[i]);
+        return i + (int) v;
+    }
     static int low(long v, long w, int i) {
         int r = (int) (v + w * i - (v & w)) ^ (int) -v;
         r += (int) (v << 3) - (int) (v << 32) + (int) (v << 40) * 5;
@@ -176,6 +180,7 @@ public class LongWords {
                 constants(v);
                 powers(v, (int) v);
                 add(loops(v));
+                add(smaller(a ^ 1, v));
                 shared(v);
                 add(masked()); add(shiftedBy(a)); add(shiftedBy(new double[] {a, 7}, a & 1));
                 bytes[1] = (byte) (-4 * a - 1);
