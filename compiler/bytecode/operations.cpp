@@ -10,6 +10,7 @@
 
 #include "bytecode/traversal.h"
 #include "ir/int_fold.h"
+#include "ir/signature.h"
 
 namespace {
 
@@ -150,6 +151,18 @@ void note_local_written(const traversal &t, int local) {
     if (local == 0) t.minfo->method_attrib |= Method_Attr_update_this_object;
 }
 
+// Whether a long or double that begins here takes the place of parameters, and is none. It gets a place of
+// its own: parameters stay where they are, and behind the last one lies the return address.
+bool covers_parameters(const methodblock *mb, int local) {
+    if (local >= mb->args_size) return false;
+    int word = !is_static(mb);
+    for (char type : parameters(mb->fb.signature)) {
+        if (word >= local) return word > local || !is_wide_type(type);
+        word += 1 + is_wide_type(type);
+    }
+    return true;
+}
+
 bool translate_local(traversal &t, int pc, Opcode opc, int local) {
     const bool wide = opc == OPC_LLOAD || opc == OPC_DLOAD || opc == OPC_LSTORE || opc == OPC_DSTORE;
     if (local + wide >= t.minfo->nlocals) return false;
@@ -164,7 +177,10 @@ bool translate_local(traversal &t, int pc, Opcode opc, int local) {
         }
         note_local_written(t, local);
     }
-    c->index = local;
+    const bool moves = wide && covers_parameters(t.mb, local);
+    if (moves && t.mb->nlocals + t.mb->args_size >= UINT16_MAX) return false;
+    c->index = moves ? t.mb->nlocals + local : local;
+    t.values_move |= moves;
     return true;
 }
 

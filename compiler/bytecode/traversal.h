@@ -33,7 +33,8 @@ struct traversal {
     int32_t n_forward;
     forward_jump *forward;
     int32_t n_type_checks;
-    bool useless;  // so far only constants, loads and stores of locals
+    bool values_move;  // some have a place behind all locals, as far behind as in the bytecode
+    bool useless;      // so far only constants, loads and stores of locals
 };
 
 // The next record of the block, cleared but for opcode, type nibble and bytecode offset.

@@ -20,6 +20,26 @@
     invokestatic Slots/longOverLast(II)I
     sipush 3489
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "long in the slot of a parameter on the stack"
+    iconst_1
+    iconst_2
+    iconst_3
+    iconst_4
+    invokestatic Slots/longOverStack(IIII)I
+    sipush 4009
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "double in the slot of a float parameter"
+    ldc 1.5
+    invokestatic Slots/doubleOverFloat(F)I
+    sipush 150
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "double over an int and half a double"
+    iconst_3
+    ldc2_w 2.5
+    iconst_4
+    invokestatic Slots/doubleOverHalf(IDI)I
+    bipush 59
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "float in the slot of an int parameter"
     bipush 7
     invokestatic Slots/floatOverInt(I)I
@@ -104,6 +124,59 @@
     iload_2
     sipush 538
     isub
+    ireturn
+.end method
+
+; The long also takes the next local, which lies on the other side of the return address.
+.method static longOverStack(IIII)I
+    .limit stack 4
+    .limit locals 5
+    iload_3
+    i2l
+    ldc2_w 1000
+    lmul
+    lstore_3
+    invokestatic java/lang/System/currentTimeMillis()J
+    pop2
+    lload_3
+    l2d
+    d2i
+    bipush 9
+    iadd
+    ireturn
+.end method
+
+.method static doubleOverFloat(F)I
+    .limit stack 4
+    .limit locals 2
+    fload_0
+    f2d
+    ldc2_w 100.0
+    dmul
+    dstore_0
+    invokestatic java/lang/System/currentTimeMillis()J
+    pop2
+    dload_0
+    d2i
+    ireturn
+.end method
+
+.method static doubleOverHalf(IDI)I
+    .limit stack 4
+    .limit locals 4
+    dload_1
+    iload_0
+    i2d
+    dadd
+    dstore_0
+    invokestatic java/lang/System/currentTimeMillis()J
+    pop2
+    dload_0
+    ldc2_w 10.0
+    dmul
+    d2i
+    iload_3
+    iadd
     ireturn
 .end method
 

@@ -580,7 +580,7 @@ static void generate_block(Generator &g) {
 }
 
 int generate_quadruple(methodinformation *minfo) {
-    jit_assert(minfo->n_expand_locals_by_arg <= N_PASSED_INT_REG + N_PASSED_FP_REG + 1);
+    jit_assert(minfo->n_expand_locals_by_arg <= N_PASSED_INT_REG + N_PASSED_FP_REG);
     int n_doubles = 0;
     if (minfo->double_vector) {
         n_doubles = std::count(minfo->double_vector, minfo->double_vector + minfo->double_vector_index, 1);

@@ -123,20 +123,10 @@ static Parameters emit_entry_copies(Expansion &x) {
 }
 
 // When all parameters come in registers the caller keeps no room for them: their locals move to a place in
-// this frame. A long that begins in the last of them takes the next local along.
-static int count_moving_locals(const methodinformation *minfo, Parameters parameters) {
+// this frame.
+static int count_moving_locals(Parameters parameters) {
     const int words = parameters.int_words;
-    if (words == 0 || words > N_PASSED_INT_REG || parameters.fp_values > N_PASSED_FP_REG) return 0;
-    for (const bbattribute *bb : reachable_blocks(minfo)) {
-        for (int i = 0; i < bb->n_code; i++) {
-            const cattr *c = bb->code[i];
-            const int opc = Get_OPC(c);
-            const bool is_long =
-                opc == OPC_LLOAD || opc == OPC_LSTORE || (opc == OPC_STLD && Get_TYPE(c) == T_LONG);
-            if (is_long && c->index == words - 1) return words + 1;
-        }
-    }
-    return words;
+    return words <= N_PASSED_INT_REG && parameters.fp_values <= N_PASSED_FP_REG ? words : 0;
 }
 
 // ---- Blocks
@@ -190,7 +180,7 @@ static int transform_block(methodinformation *minfo, bbattribute *bb) {
     if (id_bbattr(bb) == a_fwd_bbattr(a_bb_minfo(minfo, 0), 0) && bb->n_code > 0) {
         x.c = bb->code[0];
         clear_quadruple(x.c);
-        minfo->n_expand_locals_by_arg = count_moving_locals(minfo, emit_entry_copies(x));
+        minfo->n_expand_locals_by_arg = count_moving_locals(emit_entry_copies(x));
     }
     for (int i = 0; i < bb->n_code; i++) {
         x.c = bb->code[i];
