@@ -1,6 +1,7 @@
 // run:
 // run: VORL_COMPILEOPT=NQCOMMONING
 // run: VORL_COMPILEOPT=NQNULLCHECK
+// run: VORL_COMPILEOPT=LOOPCOMMONING
 // Values that look as if they were at hand: something in between has changed them, or would have thrown first. Fields
 // are longs and references, since ints are read again wherever they are needed.
 public class CommonValues {

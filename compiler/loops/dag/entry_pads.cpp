@@ -10,17 +10,22 @@
 #include "loops/dag/dag.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
+#include "stack/stack.h"
 
 namespace {
 
 struct Leaving {
     nodepool *np;
+    const dominators &dominated;
     int level;
     dag_pad *pad;
     DAGnodeT *const *at_pad;  // by slot: its value there
 
     std::span<dag_block> blocks() const { return {np->blocks, static_cast<size_t>(np->n_blocks)}; }
-    bool holds(const bbattribute *bb) const { return nest_bbattr(bb) <= level; }
+    bool holds(const bbattribute *bb) const { return nest_bbattr(bb) <= level; }  // of the loop
+    bool is_inside(const bbattribute *bb) const {
+        return Is_inloop_bbattr(bb) && loopid_bbattr(bb) == id_linfo(np->loop) && holds(bb);
+    }
 };
 
 // ---- Loops that end by themselves
@@ -48,15 +53,21 @@ bool is_counter(const bbattribute *header, const DAGnodeT *node) {
     });
 }
 
+// Whoever goes round has passed the block.
+bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
+    for (const bblist *from = a_inner_linfo(l.np->loop, l.level)->pre_entry; from; from = from->next)
+        if (l.is_inside(from->bb) && !l.dominated.dominates(id_bbattr(bb), id_bbattr(from->bb))) return false;
+    return true;
+}
+
 bool ends_by_counting(const Leaving &l) {
     const loopattribute *level = a_inner_linfo(l.np->loop, l.level);
-    const auto leaves = [&](int to) {
-        const bbattribute *bb = a_bb_minfo(l.np->minfo, to);
-        return !Is_inloop_bbattr(bb) || loopid_bbattr(bb) != id_linfo(l.np->loop) || !l.holds(bb);
-    };
+    const auto leaves = [&](int to) { return !l.is_inside(a_bb_minfo(l.np->minfo, to)); };
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
-        if (!l.holds(bb) || std::none_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, leaves)) continue;
+        if (!l.holds(bb) || std::none_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, leaves) ||
+            !is_in_each_round(l, bb))
+            continue;
         const cattr *branch = branch_of(bb);
         for (int i = 0; branch && i < bb->n_code; ++i) {
             const DAGnodeT *node = block.code[i].node;
@@ -178,9 +189,10 @@ void replace_operations(nodepool *np, dag_block &block) {
 void fill_entry_pads(nodepool *np) {
     const int n_levels = nest_linfo(np->loop);
     np->pads = wmem_new<dag_pad>(np->minfo->wsid_local, n_levels);
+    const dominators dominated = find_dominators(np->minfo);
     for (int k = n_levels - 1; k >= 0; --k) {
         bbattribute *pad = a_inner_linfo(np->loop, k)->entry_pad;
-        Leaving l{np, k, np->pads + k, np->entry_table};
+        Leaving l{np, dominated, k, np->pads + k, np->entry_table};
         if (!pad || !ends_by_counting(l)) continue;
         l.pad->bb = pad;
         for (const dag_block &block : l.blocks())
