@@ -175,8 +175,33 @@ public class Texts {
         return -n;
     }
 
+    // What stands between both tests is done for no negative index.
+    static int between(int i, int[] a) {
+        int length = a.length, seen = 0;
+        if (i >= 0) {
+            seen = length * 3;
+            if (i < a.length) return a[i] + seen;
+        }
+        return -seen;
+    }
+
+    static int loadBetween(int i, int[] a) {
+        int length = a.length;
+        int[] own = new int[30];
+        own[length] = 4;
+        if (i < 30)
+            if (i >= 0) {
+                int x = own[i];
+                if (i < a.length) return a[i] + x;
+            }
+        return -1;
+    }
+
     static void outside() {
         int[] a = {5, 6, 7};
+        int[] indexes = {Integer.MIN_VALUE, -500000000, -100000, -1, 0, 2, 3};
+        for (int i = 0; i < indexes.length; i++)
+            System.out.print(between(indexes[i], a) + " " + loadBetween(indexes[i], a) + " ");
         System.out.println(limit(-1, "xyz") + " " + limit(1, "xyz") + " " + limit(3, "xyz"));
         for (int i = -2; i < 5; i++) System.out.print(element(i, a) + " " + character(i, "xyz") + " ");
         System.out.println(element(Integer.MIN_VALUE, a) + " " + element(-1, null) + " " + character(-1, null));

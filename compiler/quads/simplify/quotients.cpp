@@ -73,9 +73,9 @@ void share_quotient(methodinformation *minfo, bbattribute *bb, int remainder, in
         *copy = *c;
         return copy;
     };
-    cattr *shared = copy_of(div), *multiply = copy_of(rem);
-    // What is known of n behind an access need not hold before it.
-    if (remainder < quotient) shared->attr = rem->attr;
+    // What is known of the operands, and whether it raises, holds where it stands: at the first of both.
+    cattr *shared = copy_of(bb->code[std::min(remainder, quotient)]), *multiply = copy_of(rem);
+    shared->index = OP_DIV;
     *dest_cattr(shared) = kept;
     compute(multiply, OP_MUL, product, kept, *src2_cattr(rem));
     compute(rem, OP_SUB, *dest_cattr(rem), *src1_cattr(rem), product);

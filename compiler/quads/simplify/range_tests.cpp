@@ -35,11 +35,12 @@ uint8_t *find_crossing(const methodinformation *minfo) {
     return crosses;
 }
 
-// Nobody sees whether the block has been reached, and the local is the same at its end.
+// Nobody sees whether the block has been reached, and the local is the same at its end. An element might be
+// there only for an index that is not negative.
 bool only_loads(const bbattribute *bb, const cattr *branch, const dunit *local, const uint8_t *crosses) {
     for (const cattr *c : operations(bb)) {
         if (c == branch) continue;
-        if (may_raise(c) || memory_changed(c) || does(c, P_CALLS)) return false;
+        if (may_raise(c) || memory_changed(c) || does(c, P_CALLS | P_READS_ELEMENTS)) return false;
         const LocalWords written = words_of(dest_cattr(c));
         if (written.overlap(words_of(local))) return false;
         if (std::any_of(crosses + written.first, crosses + written.end(), [](uint8_t c) { return c; }))
