@@ -60,7 +60,8 @@ int find_tests(const Level &level, int32_t *tests) {
     }
 }
 
-// Edges from outside the level into its entry lead to `to` instead.
+// Edges from outside the level into its entry lead to `to` instead. None comes from
+// block 0: what it leads to is never jumped to (bytecode/traverse.cpp).
 void redirect_entry(const Level &level, int to) {
     for (bbattribute *bb : reachable_blocks(level.minfo))
         if (!level.holds(bb->bb_id)) redirect_edges(bb, level.attribute->ent, to);

@@ -162,7 +162,8 @@ void meet(RoundValue &value, const RoundValue &other) {
 
 // ================ Before the loop
 
-// Followed along the blocks that cannot but lead to it, from what the locals held before these.
+// Followed along the blocks that cannot but lead to it, from what the locals held before these. The way
+// from block 0, which is not counted, leads to a block that nothing jumps to (bytecode/traverse.cpp).
 void find_start(Round &round) {
     constexpr int MOST_BLOCKS = 8;
     methodinformation *minfo = round.minfo;
