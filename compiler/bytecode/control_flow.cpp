@@ -126,7 +126,7 @@ struct ret_search {
 // count: its ret reads another local.
 bool reaches_ret(const ret_search &s, int start, int number) {
     const methodblock *mb = s.minfo->mb;
-    const cattr *first = top_code_bbattr(s.minfo->bb_table[start]);
+    const cattr *first = s.minfo->bb_table[start]->code[0];
     const int address = Get_OPC(first) == OPC_ASTORE ? first->index : -1;  // the local that holds it
     int depth = 0;
     const auto visit = [&](int bb) {
@@ -169,7 +169,7 @@ void redirect_endless_calls(methodinformation *minfo, const pc_entry *pc2bb) {
         bbattribute *bb = minfo->bb_table[i];
         const cattr *last = last_code_bbattr(bb);
         if (Get_OPC(last) != OPC_JSR || !Is_noret_jsr(minfo->jsr_entry + Get_JSR_JINDEX(last))) continue;
-        jit_assert(nfwd_bbattr(bb) == 1 && a_fwd_bbattr(bb, 0) == id_bbattr(bb) + 1);
+        jit_assert(bb->n_fwd_entry == 1 && bb->fwd_entry[0] == bb->bb_id + 1);
         --minfo->bb_table[bb->fwd_entry[0]]->n_bwd_entry;
         bb->fwd_entry[0] = minfo->n_bb - 1;
         ++term_bb_minfo(minfo)->n_bwd_entry;
@@ -183,7 +183,7 @@ void check_transfer_point(methodinformation *minfo) {
     const bbattribute *jump = minfo->tpentry.bwdj_bbattr, *target = minfo->tpentry.tp_bbattr;
     if (!Is_transfer_point_minfo(minfo) || !jump) return;
     const bool same_loop = Is_inloop_bbattr(jump) == Is_inloop_bbattr(target) &&
-                           (!Is_inloop_bbattr(jump) || loopid_bbattr(jump) == loopid_bbattr(target));
+                           (!Is_inloop_bbattr(jump) || jump->loop_id == target->loop_id);
     if (!Is_invalidloop_bbattr(jump)) {
         jit_assert(same_loop);
     } else if (!same_loop && Is_inloop_bbattr(target)) {

@@ -151,7 +151,7 @@ static bool is_repeated(const cf_jit &a, const cf_jit &b) {
 // The handler begins by storing the exception object, or by dropping it.
 static int uses_object(const bbattribute *handler) {
     if (handler->n_code == 0) return 1;
-    const cattr *first = top_code_bbattr(handler);
+    const cattr *first = handler->code[0];
     return !(Get_OPC(first) == OPC_OBJECTLINK && tag_dunit(dest_cattr(first)) == 0);
 }
 

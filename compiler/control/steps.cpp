@@ -93,7 +93,7 @@ int straighten(methodinformation *minfo) {
 
 // Joined blocks are unreachable by now.
 bool has_joined_blocks(const methodinformation *minfo) {
-    auto is_gone = [&](int id) { return Is_unreach_bbattr(a_bb_minfo(minfo, id)); };
+    auto is_gone = [&](int id) { return Is_unreach_bbattr(minfo->bb_table[id]); };
     return std::any_of(minfo->dfs_list, minfo->dfs_list + minfo->n_dfs_list, is_gone);
 }
 
@@ -106,6 +106,6 @@ int follow_graph(methodinformation *minfo, dfq_attr *dfq) {
 
 int compact_tables(methodinformation *minfo, int first, int last) {
     for (int i = first; i <= last; i++)
-        if (compact_BB_locals_tbl(minfo, a_bb_minfo(minfo, i))) return 1;
+        if (compact_BB_locals_tbl(minfo, minfo->bb_table[i])) return 1;
     return 0;
 }

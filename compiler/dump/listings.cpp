@@ -124,8 +124,8 @@ void dump_bb_renumbering_table(const methodinformation *minfo, int n_new, FILE *
     for (int i = 0; i < n_new; ++i) {
         int old_number = 0;
         const auto is_it = [i](const bbattribute *bb) { return bb->bb_id == i && !Is_unreach_bbattr(bb); };
-        while (old_number < nbb_minfo(minfo) && !is_it(minfo->bb_table[old_number])) ++old_number;
-        jit_assert(old_number < nbb_minfo(minfo));
+        while (old_number < minfo->n_bb && !is_it(minfo->bb_table[old_number])) ++old_number;
+        jit_assert(old_number < minfo->n_bb);
         print_file(stream, "    %6d <- %6d\n", i, old_number);
     }
     print_file(stream, "rrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrrr\n");

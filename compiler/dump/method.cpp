@@ -98,7 +98,7 @@ static char letter(uint32_t bits, uint32_t bit, char c) { return bits & bit ? c 
 
 static void add_code_range(text_line &line, const methodinformation *minfo, const bbattribute *bb,
                            int first) {
-    const cattr *top = top_code_bbattr(bb), *last = last_code_bbattr(bb);
+    const cattr *top = bb->code[0], *last = last_code_bbattr(bb);
     jit_assert(top != nullptr && last != nullptr);
     const auto offset = [&](const cattr *c) {
         const bool own = bb->mb && bb->mb->fb.clazz == minfo->mb->fb.clazz;
@@ -207,17 +207,17 @@ static void add_block_number(text_line &line, const bbattribute *bb) {
 
 static void add_level_row(text_line &line, const loopinformation *loop, const loopattribute *level) {
     if (!level) return;
-    line.add(" %4d", top_lattr(level));
+    line.add(" %4d", level->top_index);
     if (!Is_valid_loop(loop)) {
         line.add("  ---  ---  ---");
     } else {
         jit_assert(level->bwd_entry || Is_attr_linfo(loop, LOOPINFO_ARTIFICIAL) ||
-                   (Is_attr_linfo(loop, LOOPINFO_WITH_DUPGATE_NEST) && level == outer_linfo(loop)));
-        line.add(" %4d", ent_lattr(level));
+                   (Is_attr_linfo(loop, LOOPINFO_WITH_DUPGATE_NEST) && level == loop->outer));
+        line.add(" %4d", level->ent);
         add_block_number(line, level->bwd_entry);
         add_block_number(line, level->entry_pad);
     }
-    line.add(" %4d [", bot_lattr(level));
+    line.add(" %4d [", level->bot_index);
     for (const bblist *node = level->pre_entry; node; node = node->next) {
         line.add(node->next ? "%4d," : "%4d", node->bb->bb_id);
     }
@@ -236,8 +236,8 @@ static void add_level_blocks(text_line &line, const methodinformation *minfo, co
 }
 
 static void add_loop(text_line &line, const methodinformation *minfo, const loopinformation *loop) {
-    const loopattribute *outer = outer_linfo(loop);
-    const int inner_levels = Is_valid_loop(loop) ? nest_linfo(loop) - 1 : 0;
+    const loopattribute *outer = loop->outer;
+    const int inner_levels = Is_valid_loop(loop) ? loop->nest_level - 1 : 0;
     line.add("\n%4d: attr=0x%08x, outside=%4d, short_life_lvar_bot=%d\n", loop->id, loop->attr,
              loop->outside ? loop->outside->id : -1, loop->short_life_lvar_bot);
     line.add("    OUTER:    ");
@@ -264,8 +264,8 @@ void dump_loop_table(loopinformation *const *table, int n, const methodinformati
     line.add("loop_table[n_loop_table=%d]:\n", n);
     line.add("\n                top  ent  bwd  pad  bot  pre\n");
     for (int i = 0; i < n; ++i) {
-        jit_assert(outer_linfo(table[i]) != nullptr);
-        jit_assert(id_linfo(table[i]) == i);
+        jit_assert(table[i]->outer != nullptr);
+        jit_assert(table[i]->id == i);
         add_loop(line, minfo, table[i]);
     }
     line.add("ssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssss\n\n");

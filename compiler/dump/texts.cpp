@@ -168,7 +168,7 @@ void add_switch(context &x) {
     const int target = Get_SWITCH_ENTRY(c);
     const bbattribute *bb = minfo->bb_table[x.bb];
     jit_assert(size > 0);
-    jit_assert(x.is_pre || size == nfwd_bbattr(bb));
+    jit_assert(x.is_pre || size == bb->n_fwd_entry);
     jit_assert(!x.is_pre || (0 < target && target + size <= minfo->n_jmp_table));
     x.line.add("%-7s%-3s   [%4d]:", x.name, is_table ? "tbl" : "lok", size);
     for (int i = 0; i < size && !x.is_pre; ++i) x.line.add(" %d", bb->fwd_entry[i]);

@@ -4,7 +4,7 @@
 #include "trace/assert.h"
 
 static void remove_bb_from_level(loopattribute *level, const bbattribute *bb) {
-    jit_assert(nbb_lattr(level) > 0);
+    jit_assert(level->n_bb > 0);
     bbattribute **last = level->bb_table + level->n_bb - 1, **at = level->bb_table;
     while (*at != bb) {
         jit_assert(at != last);
@@ -53,7 +53,7 @@ void invalidate_loop(loopinformation *loop) {
     // Blocks that nothing reaches, too: who takes them out of all counts finds them listed.
     for (int i = 0; i < loop->outer->n_bb; ++i) {
         bbattribute *bb = loop->outer->bb_table[i];
-        jit_assert(loopid_bbattr(bb) == id_linfo(loop));
+        jit_assert(bb->loop_id == loop->id);
         bb->attr |= BBATTR_WITHIN_INVALID_LOOP;
     }
 }

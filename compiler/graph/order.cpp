@@ -110,7 +110,7 @@ void put_blocks_in_order(methodinformation *minfo) {
     count_edges(minfo);
     find_subroutines(minfo);
     drop_lost_calls(minfo);
-    const bool has_new_start = a_fwd_bbattr(a_bb_minfo(minfo, 0), 0) != 1;
+    const bool has_new_start = minfo->bb_table[0]->fwd_entry[0] != 1;
     if (minfo->cins_list && (has_new_start || !(minfo->option_a & A_NBBRENUMBERING))) bb_renumbering(minfo);
     minfo->cins_list = nullptr;
     note_edges(minfo);

@@ -32,17 +32,17 @@ void lead_to(methodinformation *minfo, bbattribute *bb, int number) {
 }  // namespace
 
 int copy_common_returns(methodinformation *minfo) {
-    if (minfo->mb->exception_table_length || minfo->mb->fb.access & ACC_SYNCHRONIZED || njsr_minfo(minfo))
+    if (minfo->mb->exception_table_length || minfo->mb->fb.access & ACC_SYNCHRONIZED || minfo->n_jsr_entry)
         return 1;
     bool copied = false;
-    const int n_bb = nbb_minfo(minfo);
+    const int n_bb = minfo->n_bb;
     for (int r = 1; r < n_bb - 1; ++r) {
-        const bbattribute *returning = a_bb_minfo(minfo, r);
-        if (Is_unreach_bbattr(returning) || nbwd_bbattr(returning) < 2 || !only_returns(returning)) continue;
-        int left = nbwd_bbattr(returning);  // the last way keeps the original
+        const bbattribute *returning = minfo->bb_table[r];
+        if (Is_unreach_bbattr(returning) || returning->n_bwd_entry < 2 || !only_returns(returning)) continue;
+        int left = returning->n_bwd_entry;  // the last way keeps the original
         for (int i = 1; i < n_bb - 1 && left > 1; ++i) {
-            bbattribute *bb = a_bb_minfo(minfo, i);
-            if (Is_unreach_bbattr(bb) || nfwd_bbattr(bb) != 1 || a_fwd_bbattr(bb, 0) != r) continue;
+            bbattribute *bb = minfo->bb_table[i];
+            if (Is_unreach_bbattr(bb) || bb->n_fwd_entry != 1 || bb->fwd_entry[0] != r) continue;
             const int32_t number = r;
             lead_to(minfo, bb, duplicate_blocks(minfo, {minfo, returning}, &number, 1));
             copied = true;

@@ -20,9 +20,7 @@ struct Straightening {
     int32_t *map;  // block to the block that holds its operations
 };
 
-bool is_entry_or_exit(const methodinformation *minfo, int id) {
-    return id == 0 || id == nbb_minfo(minfo) - 1;
-}
+bool is_entry_or_exit(const methodinformation *minfo, int id) { return id == 0 || id == minfo->n_bb - 1; }
 
 // Why `next`, which follows `bb` in the list, does not join its chain; null when it does.
 const char *reason_to_end(const Straightening &s, const bbattribute *bb, const bbattribute *next) {
@@ -31,17 +29,16 @@ const char *reason_to_end(const Straightening &s, const bbattribute *bb, const b
     if (last && Get_OPC(last) == OPC_JSR) return " (ended by JSR)\n";
     if (!s.quadruple_form && last && Get_OPC(last) == OPC_GOTO && Get_TYPE(last) != 0)
         return " (ended by abnormal GOTO)\n";
-    if (bb->n_fwd_entry != 1 || a_fwd_bbattr(bb, 0) != id_bbattr(next) || next->n_bwd_entry != 1)
+    if (bb->n_fwd_entry != 1 || bb->fwd_entry[0] != next->bb_id || next->n_bwd_entry != 1)
         return " (not straight!!)\n";
-    if (is_entry_or_exit(s.minfo, id_bbattr(next))) return " (top or bottom) \n";
+    if (is_entry_or_exit(s.minfo, next->bb_id)) return " (top or bottom) \n";
     if (Is_attr_bbattr(next, BBATTR_SET_TRY_REGION_NO)) return " (try reigon boundary)\n";
-    if (mb_bbattr(bb) != mb_bbattr(next) || bb->scope != next->scope)
-        return " (with different method blocks)\n";
+    if (bb->mb != next->mb || bb->scope != next->scope) return " (with different method blocks)\n";
     if (Is_inloop_bbattr(bb) != Is_inloop_bbattr(next)) return " (tiles/loops)\n";
-    if ((any_in_loop || bb->tile_id != next->tile_id) && loopid_bbattr(bb) != loopid_bbattr(next))
+    if ((any_in_loop || bb->tile_id != next->tile_id) && bb->loop_id != next->loop_id)
         return " (in different loops)\n";
     if (!s.quadruple_form && Is_attr_bbattr(next, BBATTR_STACK_BASE)) return " (target is stack base)\n";
-    if (any_in_loop && nest_bbattr(bb) != nest_bbattr(next) &&
+    if (any_in_loop && bb->nest_level != next->nest_level &&
         !(Is_invalidloop_bbattr(bb) && Is_invalidloop_bbattr(next)))
         return " (with different loop nests)\n";
     if (next->attr2 & BBATTR2_TRANSFER_TARGET) return " (MMI Transference point)\n";
@@ -54,15 +51,15 @@ int chain_length(const Straightening &s, int first) {
     const int32_t *list = minfo->dfs_list;
     const int head = list[first];
     auto show = [&](int id) {
-        const bbattribute *bb = a_bb_minfo(minfo, id);
-        print_debugfile_minfo(minfo, " BB[%d]: <-%d %d-> ", id, nbwd_bbattr(bb), nfwd_bbattr(bb));
+        const bbattribute *bb = minfo->bb_table[id];
+        print_debugfile_minfo(minfo, " BB[%d]: <-%d %d-> ", id, bb->n_bwd_entry, bb->n_fwd_entry);
     };
     if (is_entry_or_exit(minfo, head)) return show(head), print_debugfile_minfo(minfo, "(top or bottom)"), 1;
     if (head == 1) return print_debugfile_minfo(minfo, " (BB[1] is special block) \n"), 1;
     for (int i = first;; i++) {
         show(list[i]);
         s.map[list[i]] = head;
-        const char *reason = reason_to_end(s, a_bb_minfo(minfo, list[i]), a_bb_minfo(minfo, list[i + 1]));
+        const char *reason = reason_to_end(s, minfo->bb_table[list[i]], minfo->bb_table[list[i + 1]]);
         if (!reason) continue;
         print_debugfile_minfo(minfo, "%s", reason);
         return i + 1 - first;
@@ -95,14 +92,14 @@ void join_stack_ranges(bbattribute *head, const bbattribute *bb) {
 }
 
 void merge_bb_chain(methodinformation *minfo, const int32_t *chain, int length) {
-    bbattribute *head = a_bb_minfo(minfo, chain[0]), *end = a_bb_minfo(minfo, chain[length - 1]);
+    bbattribute *head = minfo->bb_table[chain[0]], *end = minfo->bb_table[chain[length - 1]];
     int n_code = 0;
-    for (int i = 0; i < length; i++) n_code += a_bb_minfo(minfo, chain[i])->n_code;
+    for (int i = 0; i < length; i++) n_code += minfo->bb_table[chain[i]]->n_code;
     cattr **code = wmem_new<cattr *>(minfo->wsid, n_code);
 
     int n = 0;
     for (int i = 0; i < length; i++) {
-        bbattribute *bb = a_bb_minfo(minfo, chain[i]);
+        bbattribute *bb = minfo->bb_table[chain[i]];
         check_joinable(head, bb);
         for (int j = 0; j < bb->n_code; j++) {
             cattr *c = bb->code[j];
@@ -127,7 +124,7 @@ void merge_bb_chain(methodinformation *minfo, const int32_t *chain, int length) 
     head->code = code;
     head->n_code = n;
     for (int i = 1; i < length; i++) {
-        bbattribute *bb = a_bb_minfo(minfo, chain[i]);
+        bbattribute *bb = minfo->bb_table[chain[i]];
         bb->attr |= BBATTR_UNREACHABLE_CODE;
         bb->n_fwd_entry = bb->n_bwd_entry = bb->n_code = 0;
     }
@@ -138,7 +135,7 @@ void merge_bb_chain(methodinformation *minfo, const int32_t *chain, int length) 
 // ---- Loops name blocks that may have been joined
 
 void map_level(const Straightening &s, loopattribute *level, bool valid) {
-    auto mapped = [&](bbattribute *bb) { return bb ? a_bb_minfo(s.minfo, s.map[id_bbattr(bb)]) : nullptr; };
+    auto mapped = [&](bbattribute *bb) { return bb ? s.minfo->bb_table[s.map[bb->bb_id]] : nullptr; };
     level->top_index = s.map[level->top_index];
     level->bot_index = s.map[level->bot_index];
     for (bblist *node = level->pre_entry; node; node = node->next) node->bb = mapped(node->bb);
@@ -150,18 +147,18 @@ void map_level(const Straightening &s, loopattribute *level, bool valid) {
 
 void map_loops(const Straightening &s) {
     print_debugfile_minfo(s.minfo, "Rewriting Loop Info\n");
-    for (int i = 0; i < nloop_minfo(s.minfo); i++) {
-        loopinformation *loop = a_loop_minfo(s.minfo, i);
-        jit_assert(outer_linfo(loop) != NULL && id_linfo(loop) == i);
+    for (int i = 0; i < s.minfo->n_loops; i++) {
+        loopinformation *loop = s.minfo->loop_table[i];
+        jit_assert(loop->outer != NULL && loop->id == i);
         const bool valid = Is_valid_loop(loop);
-        map_level(s, outer_linfo(loop), valid);
-        for (int j = nest_linfo(loop) - 2; valid && j >= 0; j--) map_level(s, a_inner_linfo(loop, j), true);
+        map_level(s, loop->outer, valid);
+        for (int j = loop->nest_level - 2; valid && j >= 0; j--) map_level(s, loop->inner[j], true);
     }
     print_debugfile_minfo(s.minfo, "Rewriting Loop Info end\n");
 }
 
 void show_map(const Straightening &s) {
-    const int n = nbb_minfo(s.minfo);
+    const int n = s.minfo->n_bb;
     print_debugfile_minfo(s.minfo, "\nShowing the BB-Merging MAP\n");
     for (int i = 0; i < n; i++) print_debugfile_minfo(s.minfo, "%4d", i);
     print_debugfile_minfo(s.minfo, "\n");
@@ -172,7 +169,7 @@ void show_map(const Straightening &s) {
 }  // namespace
 
 int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined) {
-    const int n = nbb_minfo(minfo);
+    const int n = minfo->n_bb;
     *joined = 0;
     print_debugfile_minfo(minfo, "Entering Basic Block Straightening\n");
     dump_minfo(minfo, minfo->debug_file);
@@ -202,7 +199,7 @@ int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined) 
         merge_bb_chain(minfo, chain, lengths[i]);
         *joined = 1;
     }
-    if (*joined && nloop_minfo(minfo) > 0) map_loops(s);
+    if (*joined && minfo->n_loops > 0) map_loops(s);
     print_debugfile_minfo(minfo, "Leaving Basic Block Straightening\n");
     return 0;
 }

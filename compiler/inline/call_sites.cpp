@@ -162,8 +162,7 @@ void find_call_sites(methodinformation *minfo, int depth) {
             if (!Is_invoke_cattr(c)) continue;
             mlist site{};
             if (Is_UnResolve(c)) {
-                const member_names names =
-                    get_memberref_names(mb_bbattr(bb)->fb.clazz, ee, Get_INVOKE_INDEX(c));
+                const member_names names = get_memberref_names(bb->mb->fb.clazz, ee, Get_INVOKE_INDEX(c));
                 site.attr = CALL_UNRESOLVED;
                 site.signature = names.signature;
                 check_integer_init_invoke(c, names);

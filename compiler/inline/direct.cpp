@@ -54,7 +54,7 @@ Verdict judge(const cattr *c, bool on_receiver) {
 
 Verdict judge_body(const methodinformation *callee) {
     const methodblock *mb = callee->mb;
-    const bbattribute *bb = a_bb_minfo(callee, 1);
+    const bbattribute *bb = callee->bb_table[1];
     if (callee->n_bb != 3 || bb->n_code > LARGEST_BODY || mb->fb.access & ACC_SYNCHRONIZED ||
         !Is_return_cattr(last_code_bbattr(bb)))
         return NEVER;

@@ -286,13 +286,13 @@ int write_guard(methodinformation *minfo, cattr **code, methodblock *mb, int loc
 
 void insert_body(methodinformation *minfo, const inline_call *call) {
     Expansion x = begin_expansion(minfo, call, 0);
-    const int at = call->site->bcidx, n_body = a_bb_minfo(x.callee, 1)->n_code - 1;  // without the return
+    const int at = call->site->bcidx, n_body = x.callee->bb_table[1]->n_code - 1;  // without the return
     bbattribute *bb = x.caller();
     write_call(x, n_body + bb->n_code - at - 1);
     const copy_plan plan{x.callee, bb, x.names};
     cattr **body = x.code + x.n_code;
     std::copy_n(new_operations(minfo, n_body), n_body, body);
-    duplicate_bb_codeattrs(minfo, plan, body, a_bb_minfo(x.callee, 1)->code, n_body);
+    duplicate_bb_codeattrs(minfo, plan, body, x.callee->bb_table[1]->code, n_body);
     for (int i = 0; i < n_body; ++i) {
         forget_pool_entry(body[i]);
         body[i]->bytecode_index = x.invoke()->bytecode_index;

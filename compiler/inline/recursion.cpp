@@ -219,7 +219,7 @@ struct Gate {
 };
 
 bool read_gate(const methodinformation *m, bool calls_when_taken, Gate *gate) {
-    const bbattribute *bb = a_bb_minfo(m, 1);
+    const bbattribute *bb = m->bb_table[1];
     const int n = bb->n_code;
     if (n < 2 || n > 3 || Get_OPC(bb->code[0]) != OPC_ILOAD || bb->n_fwd_entry != 2) return false;
     const cattr *branch = bb->code[n - 1];
@@ -234,7 +234,7 @@ bool read_gate(const methodinformation *m, bool calls_when_taken, Gate *gate) {
     const bool holds_at_value = or_equal == calls_when_taken;
     if (!holds_at_value && value == (gate->is_least ? INT32_MAX : INT32_MIN)) return false;
     gate->limit = holds_at_value ? value : value + (gate->is_least ? 1 : -1);
-    gate->stop = a_fwd_bbattr(bb, !calls_when_taken);
+    gate->stop = bb->fwd_entry[!calls_when_taken];
     return true;
 }
 
@@ -461,7 +461,7 @@ void add_sum_to_result(const Recursion &r, bbattribute *bb) {
 // The blocks of a short way to a return, from `number` on. Returns their number, or 0.
 int way_to_return(const methodinformation *m, int number, int32_t *blocks, int most) {
     for (int n = 0; n < most;) {
-        const bbattribute *bb = a_bb_minfo(m, number);
+        const bbattribute *bb = m->bb_table[number];
         if (bb->n_fwd_entry != 1 || bb->n_code == 0) return 0;
         blocks[n++] = number;
         if (Is_return_cattr(last_code_bbattr(bb))) return n;
@@ -474,7 +474,7 @@ int way_to_return(const methodinformation *m, int number, int32_t *blocks, int m
 // frame for that.
 void test_before_rounds(const Recursion &r, bbattribute *entry, int top) {
     methodinformation *m = r.minfo;
-    const bbattribute *test = a_bb_minfo(m, top);
+    const bbattribute *test = m->bb_table[top];
     if (test->n_fwd_entry != 2 || !branch_of(test)) return;
     int32_t blocks[4] = {top};
     int n = 0, side = 0;
@@ -487,7 +487,7 @@ void test_before_rounds(const Recursion &r, bbattribute *entry, int top) {
     remove_record(begin->code[0]);
     begin_rounds(r, begin);
     set_successors(m, begin, {go_on});
-    redirect_edges(a_bb_minfo(m, gate), go_on, begin->bb_id);
+    redirect_edges(m->bb_table[gate], go_on, begin->bb_id);
     set_successors(m, entry, {gate});
     add_cins_list(m, top, gate, begin->bb_id, 1);
 }

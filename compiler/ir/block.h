@@ -114,15 +114,6 @@ constexpr uint32_t BBATTR_LOOP_BITS =
     BBATTR_LOOP_INNERMOST_ENTRY_POINT | BBATTR_LOOP_INNERMOST_EXIT_POINT | BBATTR_WITHIN_INNERMOST_LOOP |
     BBATTR_OUTERMOST_GATE;
 
-inline int id_bbattr(const bbattribute *bb) { return bb->bb_id; }
-inline int nfwd_bbattr(const bbattribute *bb) { return bb->n_fwd_entry; }
-inline int nbwd_bbattr(const bbattribute *bb) { return bb->n_bwd_entry; }
-inline int a_fwd_bbattr(const bbattribute *bb, int i) { return bb->fwd_entry[i]; }
-inline int loopid_bbattr(const bbattribute *bb) { return bb->loop_id; }
-inline int nest_bbattr(const bbattribute *bb) { return bb->nest_level; }
-inline methodblock *mb_bbattr(const bbattribute *bb) { return bb->mb; }
-inline cattr *a_code_bbattr(const bbattribute *bb, int i) { return bb->code[i]; }
-inline cattr *top_code_bbattr(const bbattribute *bb) { return bb->code[0]; }
 inline cattr *last_code_bbattr(const bbattribute *bb) { return bb->code[bb->n_code - 1]; }
 
 // The operation that chooses among the block's successors, or null. Empty ones may stand behind it.

@@ -86,10 +86,6 @@ enum TileBits : uint32_t {
     TILE_NO_FP_CACHE = 0x00080000,
 };
 
-inline int id_linfo(const loopinformation *l) { return l->id; }
-inline int nest_linfo(const loopinformation *l) { return l->nest_level; }
-inline loopattribute *outer_linfo(const loopinformation *l) { return l->outer; }
-inline loopattribute *a_inner_linfo(const loopinformation *l, int j) { return l->inner[j]; }
 inline bool Is_attr_linfo(const loopinformation *l, uint32_t bits) { return l->attr & bits; }
 inline bool Is_valid_loop(const loopinformation *l) { return !(l->attr & LOOPINFO_INVALID); }
 inline bool Is_w_MMI_TP_loop(const loopinformation *l) { return l->attr & LOOPINFO_WITH_MMI_TRANSFER_POINT; }
@@ -99,10 +95,5 @@ inline bool Is_MMI_TP_from_outer_loop(const loopinformation *l) {
 inline bool Is_movable_MMI_TP_loop(const loopinformation *l) {
     return l->attr & LOOPINFO_MOVABLE_TRANSFER_POINT;
 }
-inline int top_lattr(const loopattribute *a) { return a->top_index; }
-inline int bot_lattr(const loopattribute *a) { return a->bot_index; }
-inline int ent_lattr(const loopattribute *a) { return a->ent; }
-inline int nbb_lattr(const loopattribute *a) { return a->n_bb; }
-inline bbattribute *a_bb_lattr(const loopattribute *a, int i) { return a->bb_table[i]; }
 
 static_assert(sizeof(tileinformation) == 20);

@@ -164,13 +164,7 @@ enum MethodContents : uint8_t {
     CONTENTS_ARRAYCOPY = 0x2,  // a call of System.arraycopy
 };
 
-inline int nbb_minfo(const methodinformation *m) { return m->n_bb; }
-inline bbattribute *a_bb_minfo(const methodinformation *m, int i) { return m->bb_table[i]; }
 inline bbattribute *term_bb_minfo(const methodinformation *m) { return m->bb_table[m->n_bb - 1]; }
-inline bbattribute **bbtbl_minfo(const methodinformation *m) { return m->bb_table; }
-inline int nloop_minfo(const methodinformation *m) { return m->n_loops; }
-inline loopinformation *a_loop_minfo(const methodinformation *m, int i) { return m->loop_table[i]; }
-inline int njsr_minfo(const methodinformation *m) { return m->n_jsr_entry; }
 inline bool is_set(const methodinformation *m, OptionA option) { return m->option_a & option; }
 inline bool is_set(const methodinformation *m, OptionB option) { return m->option_b & option; }
 inline bool Is_attr_minfo(const methodinformation *m, uint32_t bits) { return m->method_attrib & bits; }

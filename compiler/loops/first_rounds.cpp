@@ -27,18 +27,18 @@ int cost_of(const DAGnodeT *node) {
 
 // What each round of the innermost level computes anew though it does not change.
 int saved_in_round(const nodepool *np, const dominators &dominators) {
-    const loopattribute *level = a_inner_linfo(np->loop, 0);
+    const loopattribute *level = np->loop->inner[0];
     const auto is_in_each_round = [&](const bbattribute *bb) {
         for (const bblist *from = level->pre_entry; from; from = from->next)
-            if (Is_inloop_bbattr(from->bb) && loopid_bbattr(from->bb) == id_linfo(np->loop) &&
-                nest_bbattr(from->bb) == 0 && !dominators.dominates(id_bbattr(bb), id_bbattr(from->bb)))
+            if (Is_inloop_bbattr(from->bb) && from->bb->loop_id == np->loop->id &&
+                from->bb->nest_level == 0 && !dominators.dominates(bb->bb_id, from->bb->bb_id))
                 return false;
         return true;
     };
     int saved = 0;
     for (int k = 0; k < np->n_blocks; ++k) {
         const dag_block &block = np->blocks[k];
-        if (nest_bbattr(block.bb) > 0 || !is_in_each_round(block.bb)) continue;
+        if (block.bb->nest_level > 0 || !is_in_each_round(block.bb)) continue;
         for (int i = 0; i < block.bb->n_code; ++i) {
             const DAGnodeT *node = block.code[i].node;
             if (node && node->bbattr == block.bb && node->bcidx == i && node->nest > 0)
@@ -49,22 +49,22 @@ int saved_in_round(const nodepool *np, const dominators &dominators) {
 }
 
 void copy_first_round(methodinformation *minfo, const loopattribute *level) {
-    const int n = nbb_lattr(level), entry = ent_lattr(level);
+    const int n = level->n_bb, entry = level->ent;
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
     int first = 0;
     for (int i = 0; i < n; ++i) {
-        numbers[i] = id_bbattr(a_bb_lattr(level, i));
+        numbers[i] = level->bb_table[i]->bb_id;
         if (numbers[i] == entry) first = i;
     }
     const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
-    for (int i = 0; i < n; ++i) redirect_edges(a_bb_minfo(minfo, copies + i), copies + first, entry);
+    for (int i = 0; i < n; ++i) redirect_edges(minfo->bb_table[copies + i], copies + first, entry);
     redirect_edges(level->entry_pad, entry, copies + first);
-    add_cins_list(minfo, top_lattr(level), copies, copies + n - 1, 1);
+    add_cins_list(minfo, level->top_index, copies, copies + n - 1, 1);
 }
 
 bool is_small(const loopattribute *level) {
     int n_code = 0;
-    for (int i = 0; i < nbb_lattr(level); ++i) n_code += a_bb_lattr(level, i)->n_code;
+    for (int i = 0; i < level->n_bb; ++i) n_code += level->bb_table[i]->n_code;
     return n_code <= MOST_OPERATIONS;
 }
 
@@ -73,18 +73,17 @@ bool is_small(const loopattribute *level) {
 int split_first_rounds(methodinformation *minfo) {
     const dominators dominators = find_dominators(minfo);
     bool changed = false;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
-        if (!Is_valid_loop(loop) || !a_inner_linfo(loop, 0)->entry_pad || !is_small(a_inner_linfo(loop, 0)))
-            continue;
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        const loopinformation *loop = minfo->loop_table[i];
+        if (!Is_valid_loop(loop) || !loop->inner[0]->entry_pad || !is_small(loop->inner[0])) continue;
         const WorkScope analysis(minfo->wsid_local);
         nodepool np;
         if (!gen_looprange_dag(minfo, &np, loop)) continue;
         const int saved = saved_in_round(&np, dominators);
-        print_debugfile_minfo(minfo, "##### loop %d: each round repeats %d\n", id_linfo(loop), saved);
+        print_debugfile_minfo(minfo, "##### loop %d: each round repeats %d\n", loop->id, saved);
         dump_nodepool(&np, minfo->debug_file);
         if (saved < LEAST_SAVED) continue;
-        copy_first_round(minfo, a_inner_linfo(loop, 0));
+        copy_first_round(minfo, loop->inner[0]);
         changed = true;
     }
     if (!changed) return 1;

@@ -174,11 +174,11 @@ struct ShortLoop {
 // The loop itself is the last round.
 void unroll(methodinformation *minfo, const ShortLoop &loop) {
     const auto &[level, test, start, step, rounds] = loop;
-    const int n = nbb_lattr(level), entry = ent_lattr(level);
+    const int n = level->n_bb, entry = level->ent;
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
     int first = 0, last = 0;
     for (int i = 0; i < n; ++i) {
-        numbers[i] = id_bbattr(a_bb_lattr(level, i));
+        numbers[i] = level->bb_table[i]->bb_id;
         if (numbers[i] == entry) first = i;
         if (numbers[i] == test.bb->bb_id) last = i;
     }
@@ -189,23 +189,23 @@ void unroll(methodinformation *minfo, const ShortLoop &loop) {
     }
     for (int round = 1; round < rounds; ++round) {
         const int copy = copies + (round - 1) * n, next = round + 1 < rounds ? copy + n + first : entry;
-        for (int i = 0; i < n; ++i) redirect_edges(a_bb_minfo(minfo, copy + i), copy + first, next);
-        keep_edge(minfo, a_bb_minfo(minfo, copy + last), test.back);
+        for (int i = 0; i < n; ++i) redirect_edges(minfo->bb_table[copy + i], copy + first, next);
+        keep_edge(minfo, minfo->bb_table[copy + last], test.back);
     }
     keep_edge(minfo, test.bb, !test.back);
     for (int round = 1; round <= rounds && test.steps; ++round)
         for (int i = 0; i < n; ++i)
-            fill_in_counter(a_bb_minfo(minfo, round < rounds ? copies + (round - 1) * n + i : numbers[i]),
+            fill_in_counter(minfo->bb_table[round < rounds ? copies + (round - 1) * n + i : numbers[i]],
                             test.local, start + (round - 1) * step);
     if (rounds == 1) return;
     redirect_edges(level->entry_pad, entry, copies + first);
-    add_cins_list(minfo, top_lattr(level), copies, copies + (rounds - 1) * n - 1, 1);
+    add_cins_list(minfo, level->top_index, copies, copies + (rounds - 1) * n - 1, 1);
 }
 
 bool is_short(const methodinformation *minfo, ShortLoop &loop) {
     const loopattribute *level = loop.level;
     if (!level->entry_pad) return false;
-    auto *holds = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
+    auto *holds = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     int n_code = 0;
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
         if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
@@ -224,13 +224,13 @@ bool is_short(const methodinformation *minfo, ShortLoop &loop) {
 }  // namespace
 
 bool unroll_short_loops(methodinformation *minfo) {
-    if (nloop_minfo(minfo) > MOST_LOOPS) return false;
+    if (minfo->n_loops > MOST_LOOPS) return false;
     ShortLoop found[MOST_LOOPS];
     int n = 0;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        const loopinformation *loop = minfo->loop_table[i];
         if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE)) continue;
-        found[n] = {.level = a_inner_linfo(loop, 0)};
+        found[n] = {.level = loop->inner[0]};
         n += is_short(minfo, found[n]);
     }
     if (n == 0) return false;

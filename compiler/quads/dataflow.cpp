@@ -145,11 +145,11 @@ static bool transfer(uint32_t *to, const uint32_t *from, const FlowT &flow, int 
 
 static int backward_equation(methodinformation *minfo, const uint32_t *jsr_live, FlowT *flow, int id,
                              EqnT *eqn, Meet how) {
-    const bbattribute *bb = a_bb_minfo(minfo, id);
+    const bbattribute *bb = minfo->bb_table[id];
     const int nbits = eqn->nbits, n = bit_words(nbits);
     uint32_t *in = set_of(flow[id].in, nbits), *out = set_of(flow[id].out, nbits);
     for (int j = 0; j < bb->n_fwd_entry; j++) {
-        const uint32_t *next = set_of(flow[a_fwd_bbattr(bb, j)].in, nbits);
+        const uint32_t *next = set_of(flow[bb->fwd_entry[j]].in, nbits);
         for (int i = 0; i < n; i++)
             out[i] = j == 0 ? next[i] : how == MEET_AND ? out[i] & next[i] : out[i] | next[i];
     }
@@ -169,12 +169,12 @@ int Equation_Backward_Or(methodinformation *minfo, void *pass, FlowT *flow, int 
 
 int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, EqnT *eqn) {
     if (std::exchange(flow[id].is_done, true)) return 0;
-    const bbattribute *bb = a_bb_minfo(minfo, id);
+    const bbattribute *bb = minfo->bb_table[id];
     const int nbits = eqn->nbits, n = bit_words(nbits);
     uint32_t *out = set_of(flow[id].out, nbits);
     const bool changed = transfer(out, set_of(flow[id].in, nbits), flow[id], nbits);
     for (int j = 0; j < bb->n_fwd_entry; j++) {
-        FlowT &next = flow[a_fwd_bbattr(bb, j)];
+        FlowT &next = flow[bb->fwd_entry[j]];
         uint32_t *in = set_of(next.in, nbits);
         for (int i = 0; i < n; i++) {
             const uint32_t set = next.visited ? in[i] & out[i] : out[i];
@@ -189,7 +189,7 @@ int Equation_Forward_And(methodinformation *minfo, void *, FlowT *flow, int id, 
 void NullCheck_Init_This(methodinformation *minfo, void *, FlowT *flow, int, EqnT *eqn) {
     set_bit(set_of(flow[1].in, eqn->nbits), 0);
     transfer(set_of(flow[1].out, eqn->nbits), set_of(flow[1].in, eqn->nbits), flow[1], eqn->nbits);
-    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    const bbattribute *entry = minfo->bb_table[0];
     for (int i = 0; i < entry->n_fwd_entry; i++) flow[std::abs(entry->fwd_entry[i])].visited = 1;
 }
 

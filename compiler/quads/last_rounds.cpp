@@ -39,7 +39,7 @@ struct LastRound {
     int n_code = 0;
     bool *went = nullptr;  // by operation
 
-    std::span<bbattribute *const> blocks() const { return {level->bb_table, size_t(nbb_lattr(level))}; }
+    std::span<bbattribute *const> blocks() const { return {level->bb_table, size_t(level->n_bb)}; }
 
     bool find_exit() {
         int n_exits = 0, n_operations = 0;
@@ -50,7 +50,7 @@ struct LastRound {
             if (Is_intry_bbattr(bb) || bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP))
                 return false;
             for (int i = 0; i < bb->n_fwd_entry; ++i) {
-                const bbattribute *to = a_bb_minfo(minfo, bb->fwd_entry[i]);
+                const bbattribute *to = minfo->bb_table[bb->fwd_entry[i]];
                 if (std::find(blocks().begin(), blocks().end(), to) != blocks().end()) continue;
                 last = bb;
                 exit = to->bb_id;
@@ -69,7 +69,7 @@ struct LastRound {
 
     // The block of the loop that leads to `bb` alone, if no other does; or null.
     const bbattribute *only_way_to(const bbattribute *bb) const {
-        if (nbwd_bbattr(bb) != 1) return nullptr;
+        if (bb->n_bwd_entry != 1) return nullptr;
         for (const bbattribute *from : blocks())
             if (from->n_fwd_entry == 1 && from->fwd_entry[0] == bb->bb_id && from != bb) return from;
         return nullptr;
@@ -233,8 +233,8 @@ struct LastRound {
 };
 
 bool computes_reals(const loopattribute *level) {
-    for (int i = 0; i < nbb_lattr(level); ++i)
-        for (const cattr *c : operations(a_bb_lattr(level, i)))
+    for (int i = 0; i < level->n_bb; ++i)
+        for (const cattr *c : operations(level->bb_table[i]))
             if (is_fp_type(Get_type_dunit(dest_cattr(c))) && does(c, P_FOLDS)) return true;
     return false;
 }
@@ -242,12 +242,12 @@ bool computes_reals(const loopattribute *level) {
 }  // namespace
 
 int leave_last_rounds(methodinformation *minfo, dfq_attr *dfq) {
-    if (njsr_minfo(minfo) > 0 || is_set(minfo, B_NQCOMMONING)) return 0;
+    if (minfo->n_jsr_entry > 0 || is_set(minfo, B_NQCOMMONING)) return 0;
     bool changed = false;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        const loopinformation *loop = minfo->loop_table[i];
         if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE)) continue;
-        LastRound round{minfo, a_inner_linfo(loop, 0)};
+        LastRound round{minfo, loop->inner[0]};
         if (computes_reals(round.level) && round.find_exit()) changed |= round.move_out();
     }
     if (!changed) return 0;

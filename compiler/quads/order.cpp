@@ -16,9 +16,9 @@ void get_new_dfs_list(methodinformation *minfo, dfq_attr *dfq, int32_t *n, int32
         dfq->ndfs = minfo->n_dfs_list;
         dfq->dfs_list = minfo->dfs_list;
         if (minfo->n_jsr_entry > 0) {
-            dfq->dfs_list = wmem_new<int32_t>(minfo->wsid_local, nbb_minfo(minfo));
+            dfq->dfs_list = wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb);
             dfq->ndfs = 0;
-            auto *listed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(nbb_minfo(minfo)));
+            auto *listed = wmem_new<uint32_t>(minfo->wsid_local, bit_words(minfo->n_bb));
             const auto add = [&](const int32_t *blocks, int count) {
                 for (int i = 0; i < count; i++) {
                     if (get_bit(listed, blocks[i])) continue;  // subroutines may leave for the same place

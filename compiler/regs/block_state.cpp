@@ -23,8 +23,7 @@ bool is_in_valid_loop(const bbattribute *bb) { return Is_inloop_bbattr(bb) && !I
 
 // The innermost loop level around the block, or null.
 const loopattribute *level_of(const inst_attr *ia, const bbattribute *bb) {
-    return is_in_valid_loop(bb) ? a_inner_linfo(a_loop_minfo(ia->minfo, bb->loop_id), bb->nest_level)
-                                : nullptr;
+    return is_in_valid_loop(bb) ? ia->minfo->loop_table[bb->loop_id]->inner[bb->nest_level] : nullptr;
 }
 
 bool is_within(const loopattribute *level, const bbattribute *level_entry, const bbattribute *bb) {
@@ -60,7 +59,7 @@ reg_info *state_for(inst_attr *ia, const bbattribute *to) {
     reg_status &s = state->curr_int_reg_status;
     for (int reg : set_bits(s.in_use)) {
         const op_desc &op = state->curr_int_reg[reg];
-        const bool is_live = is_op_local(op) && is_entry_live_local(ia, id_bbattr(to), op.value);
+        const bool is_live = is_op_local(op) && is_entry_live_local(ia, to->bb_id, op.value);
         if (!has_value(s, reg) || !(is_live || is_op_immediate(op))) {
             drop_ireg(state, reg);
         } else {
@@ -119,7 +118,7 @@ struct LevelEntry {
     uint32_t regs;  // that the level may use for its locals
     int room;       // how many of them are left
 
-    bool is_live(int local) const { return is_entry_live_local(ia, id_bbattr(to), local); }
+    bool is_live(int local) const { return is_entry_live_local(ia, to->bb_id, local); }
     uint32_t taken() const { return state->curr_int_reg_status.in_use; }
     void assign(int reg, int local, bool dirty) {
         state->curr_int_reg[reg] = {OP_KIND_LOCAL, OP_TYPE_INT, 0, local, nullptr};
@@ -222,7 +221,7 @@ void add_current_fp_values(const inst_attr *ia, const bbattribute *to, reg_info 
         const int slot = fp_slot(p), n = state->hw_fp_stack_top;
         const op_desc &op = freg_op(ia, slot);
         if (!is_op_local(op) || !has_value(ia->curr_fp_reg_status, slot) || n >= MOST ||
-            !is_entry_live_local(ia, id_bbattr(to), op.value))
+            !is_entry_live_local(ia, to->bb_id, op.value))
             continue;
         const auto overlaps = [&](const op_desc &other) {
             return is_op_local(other) && other.value <= op.value + is_op_double(op) &&
@@ -242,7 +241,7 @@ reg_info *joined_state(inst_attr *ia, const bbattribute *to) {
         copy_fp_stack(state, home);
     else
         drop_fp_stack(state);
-    if (nbwd_bbattr(to) == 1) add_current_fp_values(ia, to, state);
+    if (to->n_bwd_entry == 1) add_current_fp_values(ia, to, state);
     return state;
 }
 

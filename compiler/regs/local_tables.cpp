@@ -21,7 +21,7 @@ namespace {
 
 // A table for sums, with an entry for each local. All zero but while somebody adds up.
 local_entry *sums(const methodinformation *minfo) {
-    return a_bb_minfo(minfo, 0)->local_var_tbl + minfo->nlocals;
+    return minfo->bb_table[0]->local_var_tbl + minfo->nlocals;
 }
 
 struct Uses {
@@ -88,7 +88,7 @@ void count_uses(Uses &uses, bbattribute *bb) {
 }
 
 void dump_method_table(const methodinformation *minfo, const char *state) {
-    const bbattribute *bb = a_bb_minfo(minfo, 0);
+    const bbattribute *bb = minfo->bb_table[0];
     if (!minfo->debug_file) return;
     const char *loop = !Is_inloop_bbattr(bb) ? "" : Is_invalidloop_bbattr(bb) ? "IVLOOP" : "VLOOP";
     print_debugfile_minfo(minfo, "BB[%d]'s BB_locals_tbl(%s), %s\n", 0, state, loop);
@@ -100,9 +100,9 @@ void dump_method_table(const methodinformation *minfo, const char *state) {
 
 void count_all_uses(methodinformation *minfo) {
     const int n = minfo->nlocals;
-    for (int i = 1; i < nbb_minfo(minfo) - 1; i++)
-        a_bb_minfo(minfo, i)->local_var_tbl = nullptr;  // an unreachable one must not keep its old table
-    local_entry *table = a_bb_minfo(minfo, 0)->local_var_tbl = wmem_new<local_entry>(minfo->wsid, 2 * n);
+    for (int i = 1; i < minfo->n_bb - 1; i++)
+        minfo->bb_table[i]->local_var_tbl = nullptr;  // an unreachable one must not keep its old table
+    local_entry *table = minfo->bb_table[0]->local_var_tbl = wmem_new<local_entry>(minfo->wsid, 2 * n);
     dump_method_table(minfo, "initial");
     Uses uses{minfo, table, sums(minfo), wmem_new<int>(minfo->wsid_local, n), 0};
     for (bbattribute *bb : reachable_blocks(minfo)) count_uses(uses, bb);
@@ -114,7 +114,7 @@ void count_all_uses(methodinformation *minfo) {
 // How many registers the level's own values take beside those that live through all its rounds.
 int count_inner_ints(const methodinformation *minfo, const loopattribute *level) {
     if (Is_no_livevar_minfo(minfo) || level->ent == 0) return NUMBER_OF_INT_WORK_REG;
-    const LocalSet through = live_at_entry(minfo, a_bb_minfo(minfo, level->ent));
+    const LocalSet through = live_at_entry(minfo, minfo->bb_table[level->ent]);
     const int n_words = bit_words(n_set_members(minfo));
     LocalSet live = {wmem_new<uint32_t>(minfo->wsid_local, n_words)};
     const local_entry *ints = level->int_local_tbl;
@@ -169,14 +169,14 @@ void make_level_tables(methodinformation *minfo, loopattribute *level) {
 
 void make_loop_tables(methodinformation *minfo) {
     print_debugfile_minfo(minfo, "--- split new lvar tbl loop ---\n");
-    for (int i = 0; i < nloop_minfo(minfo); i++) {
-        loopinformation *loop = a_loop_minfo(minfo, i);
+    for (int i = 0; i < minfo->n_loops; i++) {
+        loopinformation *loop = minfo->loop_table[i];
         if (Is_valid_loop(loop))
-            for (int level = 0; level < nest_linfo(loop); level++)
+            for (int level = 0; level < loop->nest_level; level++)
                 make_level_tables(minfo, loop->inner[level]);
         else
-            make_level_tables(minfo, outer_linfo(loop));
-        const loopattribute *outer = outer_linfo(loop);
+            make_level_tables(minfo, loop->outer);
+        const loopattribute *outer = loop->outer;
         loop->int_local_tbl = outer->int_local_tbl;
         loop->fp_local_tbl = outer->fp_local_tbl;
         loop->n_int_local = outer->n_int_local;
@@ -208,13 +208,13 @@ int Generate_Q_Lvar_Tbl(methodinformation *minfo) {
     wmem_reset(minfo->wsid_localtbl);  // the tables of the stack form
     if (minfo->maxstack == 0) minfo->method_attrib |= MATTR_NO_BB_LOCAL_TBL;
     if (Is_no_bb_local_tbl_minfo(minfo)) {
-        a_bb_minfo(minfo, 0)->local_var_tbl = nullptr;  // the stack form's ends before the locals made since
+        minfo->bb_table[0]->local_var_tbl = nullptr;  // the stack form's ends before the locals made since
     } else {
         count_all_uses(minfo);
         make_loop_tables(minfo);
     }
-    tile_reg_alloc(minfo, a_bb_minfo(minfo, 0)->local_var_tbl);
-    a_bb_minfo(minfo, 1)->tile_id = NON_TILE_ID;
+    tile_reg_alloc(minfo, minfo->bb_table[0]->local_var_tbl);
+    minfo->bb_table[1]->tile_id = NON_TILE_ID;
     print_debugfile_minfo(minfo, "Leaving Generate Q Lvar Tbl\n");
     return 0;
 }
@@ -222,10 +222,10 @@ int Generate_Q_Lvar_Tbl(methodinformation *minfo) {
 int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb) {
     jit_assert(bb);
     const local_entry *table = bb->local_var_tbl;
-    int n = table && id_bbattr(bb) == 0 ? minfo->nlocals : 0;
-    while (table && id_bbattr(bb) != 0 && table[n].cnt > 0) n++;
+    int n = table && bb->bb_id == 0 ? minfo->nlocals : 0;
+    while (table && bb->bb_id != 0 && table[n].cnt > 0) n++;
     bb->compact_locals = compact(minfo, {table, size_t(n)});
-    if (id_bbattr(bb) != 0) bb->local_var_tbl = nullptr;  // its pool is emptied for the next user
+    if (bb->bb_id != 0) bb->local_var_tbl = nullptr;  // its pool is emptied for the next user
     bb->const_tbl = nullptr;
     return 0;
 }

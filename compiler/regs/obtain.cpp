@@ -136,7 +136,7 @@ int _set_rd_int_oprnd(inst_attr *ia, const op_desc &op, uint32_t reg_bit, uint32
 static bool dies_here(const inst_attr *ia, const op_desc &op) {
     if (!is_op_local(op) || !op.origin || !Get_lastuse_tag(tag_dunit(op.origin)) || ia->current_bb == 0)
         return false;
-    cattr *c = a_code_bbattr(ia->BB_tbl[ia->current_bb], ia->codeattr_idx);
+    cattr *c = ia->BB_tbl[ia->current_bb]->code[ia->codeattr_idx];
     bool read_again = false;
     for_each_source(
         c, [&](const dunit *source) { read_again |= source != op.origin && words_of(source).has(op.value); });

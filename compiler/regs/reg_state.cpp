@@ -56,7 +56,7 @@ void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
         ia->next_use = wmem_new<uint16_t>(pool, minfo->nlocals);
         ia->last_access = wmem_new<uint16_t>(pool, minfo->nlocals);
     }
-    for (int i = 0; i < nbb_minfo(minfo) - 1; ++i) a_bb_minfo(minfo, i)->reg_info = nullptr;
+    for (int i = 0; i < minfo->n_bb - 1; ++i) minfo->bb_table[i]->reg_info = nullptr;
 }
 
 reg_info *save_register_info(inst_attr *ia) {

@@ -23,12 +23,12 @@ struct Tiler {
 
     void add(Blocks blocks, const region_tables &t) {
         const int id = ++n_tiles;
-        jit_assert(id <= nbb_minfo(minfo));
+        jit_assert(id <= minfo->n_bb);
         tiles[id - 1] = {0, id, t.ints, t.fps, uint16_t(t.n_int), uint16_t(t.n_fp)};
         for (bbattribute *bb : blocks) bb->tile_id = id;
         print_debugfile_minfo(minfo, "===== Tile number %d ========= \n", id);
         for (const bbattribute *bb : blocks)
-            print_debugfile_minfo(minfo, "    ===== BB number %d ===== \n", id_bbattr(bb));
+            print_debugfile_minfo(minfo, "    ===== BB number %d ===== \n", bb->bb_id);
         if (t.ints) dump_region_tables(minfo, t);
     }
     void add(Blocks blocks) {
@@ -38,27 +38,27 @@ struct Tiler {
     Blocks gather(int first, int last) const {
         bbattribute **end = list;
         for (int i = first; i <= last; i++)
-            if (qualifies_for_region(a_bb_minfo(minfo, i))) *end++ = a_bb_minfo(minfo, i);
+            if (qualifies_for_region(minfo->bb_table[i])) *end++ = minfo->bb_table[i];
         return {list, end};
     }
 };
 
 // Marks what the first block reaches without leaving the stretch or passing a loop.
 void mark_tile_reachable(methodinformation *minfo, Blocks stretch) {
-    const int first = id_bbattr(stretch.front()), last = id_bbattr(stretch.back());
+    const int first = stretch.front()->bb_id, last = stretch.back()->bb_id;
     for (bbattribute *bb : stretch) bb->attr &= ~BBATTR_MARKED;
     int *work = wmem_new<int>(minfo->wsid_local, stretch.size()), n = 0;
     const auto reach = [&](int i) {
         if (i < first || i > last) return;
-        bbattribute *bb = a_bb_minfo(minfo, i);
+        bbattribute *bb = minfo->bb_table[i];
         if (!qualifies_for_region(bb) || Is_inloop_bbattr(bb) || bb->attr & BBATTR_MARKED) return;
         bb->attr |= BBATTR_MARKED;
         work[n++] = i;
     };
     reach(first);
     while (n > 0) {
-        const bbattribute *bb = a_bb_minfo(minfo, work[--n]);
-        for (int i = 0; i < nfwd_bbattr(bb); i++) reach(a_fwd_bbattr(bb, i));
+        const bbattribute *bb = minfo->bb_table[work[--n]];
+        for (int i = 0; i < bb->n_fwd_entry; i++) reach(bb->fwd_entry[i]);
     }
 }
 
@@ -72,7 +72,7 @@ void add_between_loops(Tiler &t, Blocks stretch) {
 }
 
 void add_loop(Tiler &t, const loopinformation *loop) {
-    const loopattribute *level = outer_linfo(loop);
+    const loopattribute *level = loop->outer;
     bbattribute **end =
         std::copy_if(level->bb_table, level->bb_table + level->n_bb, t.list, qualifies_for_region);
     t.add({t.list, end}, {loop->int_local_tbl, loop->fp_local_tbl, loop->n_int_local, loop->n_fp_local});
@@ -82,23 +82,23 @@ void add_loop(Tiler &t, const loopinformation *loop) {
 
 int tile_reg_alloc(methodinformation *minfo, local_entry *method_table) {
     print_debugfile_minfo(minfo, "=========== Enter tile_reg_alloc =============== \n");
-    const int last = nbb_minfo(minfo) - 2;
-    for (int i = 0; i < nbb_minfo(minfo); i++) a_bb_minfo(minfo, i)->tile_id = NON_TILE_ID;
+    const int last = minfo->n_bb - 2;
+    for (int i = 0; i < minfo->n_bb; i++) minfo->bb_table[i]->tile_id = NON_TILE_ID;
     minfo->n_tiles = 0;
     minfo->tile_table = nullptr;
     if (Is_no_bb_local_tbl_minfo(minfo)) {
-        for (int i = 0; i < nbb_minfo(minfo); i++) a_bb_minfo(minfo, i)->attr &= ~BBATTR_LOOP_BITS;
+        for (int i = 0; i < minfo->n_bb; i++) minfo->bb_table[i]->attr &= ~BBATTR_LOOP_BITS;
         return 0;
     }
 
     jit_assert(method_table);
     wpc *pool = minfo->wsid_local;
-    Tiler t = {minfo, wmem_new<tileinformation>(pool, nbb_minfo(minfo)), 0,
-               wmem_new<bbattribute *>(pool, nbb_minfo(minfo))};
+    Tiler t = {minfo, wmem_new<tileinformation>(pool, minfo->n_bb), 0,
+               wmem_new<bbattribute *>(pool, minfo->n_bb)};
     int start = 1;
-    for (int i = 0; i < nloop_minfo(minfo); i++) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
-        const int top = top_lattr(outer_linfo(loop)), bottom = bot_lattr(outer_linfo(loop));
+    for (int i = 0; i < minfo->n_loops; i++) {
+        const loopinformation *loop = minfo->loop_table[i];
+        const int top = loop->outer->top_index, bottom = loop->outer->bot_index;
         if (Is_valid_loop(loop)) add_loop(t, loop);
         if (bottom < start) continue;  // inside the one before
         const Blocks stretch = t.gather(start, top - 1);
@@ -110,7 +110,7 @@ int tile_reg_alloc(methodinformation *minfo, local_entry *method_table) {
     }
     t.add(t.gather(start, last));
 
-    a_bb_minfo(minfo, 0)->tile_id = minfo->n_tiles = t.n_tiles;
+    minfo->bb_table[0]->tile_id = minfo->n_tiles = t.n_tiles;
     minfo->tile_table = wmem_new<tileinformation>(minfo->wsid, t.n_tiles);
     std::copy_n(t.tiles, t.n_tiles, minfo->tile_table);
     return 0;

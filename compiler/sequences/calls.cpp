@@ -21,7 +21,7 @@
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
 
-static methodblock *caller_of(const inst_attr *ia) { return mb_bbattr(ia->BB_tbl[ia->current_bb]); }
+static methodblock *caller_of(const inst_attr *ia) { return ia->BB_tbl[ia->current_bb]->mb; }
 
 static void print_call(const inst_attr *ia, const char *kind, const methodblock *callee) {
     print_codefile_ia(ia, "%s : %s/%s %s\n", kind, callee->fb.clazz->name, callee->fb.name,

@@ -39,7 +39,7 @@ static void print_operation(const inst_attr *ia, cattr **slot) {
     const bbattribute *bb = ia->BB_tbl[ia->current_bb];
     print_codefile_ia(ia, "GEN_Q: %s (idx: %d)\n", opc_name_table[Get_OPC(c)] + 4, ia->codeattr_idx);
     dump_one_codeattr(ia->minfo, ia->minfo->code_file, bb->bb_id, ia->codeattr_idx, ia->codeattr_idx,
-                      bb->attr, mb_bbattr(bb)->fb.clazz->constantpool, slot, false);
+                      bb->attr, bb->mb->fb.clazz->constantpool, slot, false);
 }
 
 // ================ Operations
@@ -161,8 +161,8 @@ void emit_received_argument(const Operation &o) {
 
 // The subroutine finds everything in memory, and so does the block behind it.
 void emit_jsr(const Operation &o) {
-    const int exit = nbb_minfo(o.ia->minfo) - 1;
-    const int behind = a_fwd_bbattr(o.ia->BB_tbl[o.ia->current_bb], 0);
+    const int exit = o.ia->minfo->n_bb - 1;
+    const int behind = o.ia->BB_tbl[o.ia->current_bb]->fwd_entry[0];
     const op_desc address = o.int_dst();
     const int reg = _get_rd_int_oprnd(o.ia, address, true);
     if (behind == exit)  // it never returns

@@ -106,7 +106,7 @@ uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
     uint8_t *const start = ia->CP;
     print_map_start(ia);
     initialize_reg_alloc(ia, minfo->wsid);
-    for (int i = 0; i < nbb_minfo(minfo); ++i) ia->BB_tbl[i]->attr &= ~BBATTR_MARKED;
+    for (int i = 0; i < minfo->n_bb; ++i) ia->BB_tbl[i]->attr &= ~BBATTR_MARKED;
 
     gen_prologue(ia, glue_size);
     prepare_reg_alloc(ia);
@@ -114,9 +114,9 @@ uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
         bb->initial_sp_offset =
             bb->attr2 & (BBATTR2_NO_FRAME | BBATTR2_BUILDS_FRAME) ? 0 : -get_frame_size(ia);
     jit_assert(minfo->dfs_list[0] == 0 && minfo->dfs_list[1] == 1 &&
-               minfo->dfs_list[minfo->n_dfs_list - 1] == nbb_minfo(minfo) - 1);
+               minfo->dfs_list[minfo->n_dfs_list - 1] == minfo->n_bb - 1);
     emit_blocks(ia, minfo->dfs_list + 1, minfo->n_dfs_list - 2);
-    for (int i = 0; i < njsr_minfo(minfo); ++i)
+    for (int i = 0; i < minfo->n_jsr_entry; ++i)
         emit_blocks(ia, minfo->jsr_entry[i].dfs_list, minfo->jsr_entry[i].n_dfs_list);
 
     for (const auto &section : sections) {
@@ -131,11 +131,11 @@ uint8_t *JITGenNativeCode_core(inst_attr *ia, int pass, int *glue_size) {
 // ================ Both
 
 void prepare(inst_attr *ia, methodinformation *minfo) {
-    const int n_bb = nbb_minfo(minfo);
+    const int n_bb = minfo->n_bb;
     wpc *pool = minfo->wsid_local;
     ia->mb = minfo->mb;
     ia->minfo = minfo;
-    ia->BB_tbl = bbtbl_minfo(minfo);
+    ia->BB_tbl = minfo->bb_table;
     ia->CP = ia->scratch;
     ia->pool = pool;
     ia->patches.pool = ia->links.pool = pool;

@@ -75,7 +75,7 @@ static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
     jit_assert(index > 0 && !(index & ~SITE_INDEX));
     return {uint8_t(Get_OPC(c)),
             uint32_t(index),
-            mb_bbattr(ia->BB_tbl[ia->current_bb]),
+            ia->BB_tbl[ia->current_bb]->mb,
             encode_hw_fp_stack(ia),
             NO_REG,
             0,

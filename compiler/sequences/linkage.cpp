@@ -10,7 +10,7 @@
 #include "sequences/sequences.h"
 
 static int label_of_edge(inst_attr *ia, int to) {
-    const int from = ia->current_bb, n_bb = nbb_minfo(ia->minfo);
+    const int from = ia->current_bb, n_bb = ia->minfo->n_bb;
     jit_assert(current_sp_offset_ia_md(ia) == ia->BB_tbl[to]->initial_sp_offset);
     if (BB_set_register_info(ia, from, to)) return to;
     // Cases of a switch share a stub.

@@ -14,7 +14,7 @@
 #include "x86/throws.h"
 #include "sequences/sequences.h"
 
-static const methodblock *caller_of(const inst_attr *ia) { return mb_bbattr(ia->BB_tbl[ia->current_bb]); }
+static const methodblock *caller_of(const inst_attr *ia) { return ia->BB_tbl[ia->current_bb]->mb; }
 
 static cp_item *pool_of(const inst_attr *ia) { return caller_of(ia)->fb.clazz->constantpool; }
 

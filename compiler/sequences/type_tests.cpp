@@ -49,7 +49,7 @@ struct store_check_site {
 constexpr uint32_t NO_KIND = 0xDEADBEEF;
 
 static ClassClass *class_of_test(const inst_attr *ia, const cattr *c) {
-    const cp_item *cp = mb_bbattr(ia->BB_tbl[ia->current_bb])->fb.clazz->constantpool;
+    const cp_item *cp = ia->BB_tbl[ia->current_bb]->mb->fb.clazz->constantpool;
     return c->index ? cp[c->index].clazz : static_cast<ClassClass *>(c->resolved);
 }
 

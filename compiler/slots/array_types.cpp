@@ -33,7 +33,7 @@ array_name array_made(const bbattribute *bb, const cattr *c) {
                                1);
         case OPC_MULTIANEWARRAY:
         case OPC_CHECKCAST:
-            return array_named(mb_bbattr(bb)->fb.clazz->constantpool[c->index].clazz->name);
+            return array_named(bb->mb->fb.clazz->constantpool[c->index].clazz->name);
         default:
             return UNKNOWN;
     }

@@ -82,8 +82,8 @@ int Flush_Trace_Stack(methodinformation *minfo, const trace_entry *image, int tr
 // ---- Trace
 
 static const bbattribute *block_of(const methodinformation *minfo, cattr **slot) {
-    for (int i = nbb_minfo(minfo) - 1; i >= 0; i--) {
-        const bbattribute *bb = a_bb_minfo(minfo, i);
+    for (int i = minfo->n_bb - 1; i >= 0; i--) {
+        const bbattribute *bb = minfo->bb_table[i];
         if (slot >= bb->code && slot < bb->code + bb->n_code) return bb;
     }
     return nullptr;
@@ -93,7 +93,7 @@ void dump_stackmap(const methodinformation *minfo, cattr **slot) {
     FILE *out = minfo->il_file;
     if (!out) return;
     const bbattribute *bb = block_of(minfo, slot);
-    jit_assert(bb && 0 < bb->bb_id && bb->bb_id < nbb_minfo(minfo));
+    jit_assert(bb && 0 < bb->bb_id && bb->bb_id < minfo->n_bb);
     const cattr *c = *slot;
     print_file_minfo(minfo, out, "=== stackmap %s %d %d : narg=%d", minfo->mb->fb.name, bb->bb_id,
                      static_cast<int>(slot - bb->code), Get_INVOKE_ARGS(c));

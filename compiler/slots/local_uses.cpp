@@ -170,6 +170,6 @@ int put_const_table(const methodinformation *minfo, int n, const_entry *table, i
 }
 
 void note_constant(StackSim &sim, int type, int value) {
-    for (bbattribute *bb : {sim.bb, a_bb_minfo(sim.minfo, 0)})
+    for (bbattribute *bb : {sim.bb, sim.minfo->bb_table[0]})
         bb->n_const = put_const_table(sim.minfo, bb->n_const, bb->const_tbl, type, value, 1, sim.bbidx);
 }

@@ -220,7 +220,7 @@ static void simulate_typed_goto(StackSim &sim, cattr **slot) {
     static constexpr char results[] = {0, 0, 'I', 'J', 'F', 'D', 'A'};
     const int type = Get_TYPE(*slot);
     if (type == 0) return;
-    const bbattribute *base = a_bb_minfo(sim.minfo, Get_GOTO_BASEBB(*slot));
+    const bbattribute *base = sim.minfo->bb_table[Get_GOTO_BASEBB(*slot)];
     sim_set_depth(sim, base->entry_trace_index, base->entry_int_index, base->entry_fp_index);
     if (type > GOTO_OP_VOID) sim_push(sim, results[type], slot);
 }
@@ -374,7 +374,7 @@ int stack_trace_bb(methodinformation *minfo, bbattribute **bb_table, int bbidx, 
     sim.doubles = doubles;
     sim.block_locals = Is_no_bb_local_tbl_minfo(minfo) ? nullptr : bb->local_var_tbl;
     sim.method_locals = bb_table[0]->local_var_tbl;
-    sim.is_string_class = std::strcmp(mb_bbattr(bb)->fb.clazz->name, "java/lang/String") == 0;
+    sim.is_string_class = std::strcmp(bb->mb->fb.clazz->name, "java/lang/String") == 0;
 
     print_debugfile_minfo(minfo, "Enter stack trace in Basic Block \n  Stack Top Trace:%d, Int:%d, Fp:%d\n",
                           *trace, *ints, *fps);

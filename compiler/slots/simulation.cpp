@@ -23,12 +23,12 @@ static void init_local_var_tbl_from_sig(const methodinformation *minfo, local_en
 }
 
 static void make_block_records(methodinformation *minfo, local_entry *method_table) {
-    const int last = nbb_minfo(minfo) - 1;
+    const int last = minfo->n_bb - 1;
     auto *constants = Is_no_bb_local_tbl_minfo(minfo)
                           ? nullptr
                           : wmem_new<const_entry>(minfo->wsid_local, last * N_CONST_ENTRIES);
     for (int i = 0; i < last; i++) {
-        bbattribute *bb = a_bb_minfo(minfo, i);
+        bbattribute *bb = minfo->bb_table[i];
         bb->entry_stack_image = nullptr;
         bb->entry_trace_index = bb->entry_int_index = bb->entry_fp_index = 0;
         bb->local_var_tbl = nullptr;
@@ -39,9 +39,9 @@ static void make_block_records(methodinformation *minfo, local_entry *method_tab
             bb->local_var_tbl = wmem_new<local_entry>(minfo->wsid_localtbl, 2 * minfo->nlocals);
         bb->const_tbl = constants + i * N_CONST_ENTRIES;
     }
-    a_bb_minfo(minfo, 0)->local_var_tbl = method_table;
-    a_bb_minfo(minfo, 0)->n_invoke_bb = term_bb_minfo(minfo)->n_invoke_bb = 0;
-    local_entry *first = a_bb_minfo(minfo, 1)->local_var_tbl;
+    minfo->bb_table[0]->local_var_tbl = method_table;
+    minfo->bb_table[0]->n_invoke_bb = term_bb_minfo(minfo)->n_invoke_bb = 0;
+    local_entry *first = minfo->bb_table[1]->local_var_tbl;
     if (first && !is_static(minfo->mb)) first[0].attrib |= LREG_DEREFERENCED;
 }
 
@@ -58,11 +58,11 @@ void hand_on_state(const methodinformation *minfo, bbattribute *to, const trace_
 
 // Handlers start with the exception on the stack, subroutines with the return address.
 static void seed_entries(methodinformation *minfo) {
-    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    const bbattribute *entry = minfo->bb_table[0];
     const trace_entry reference{LREG_REF_TYPE, -1, NO_ORG_PC, 0};
     for (int i = 1; i < entry->n_fwd_entry; i++) {
-        bbattribute *bb = a_bb_minfo(minfo, std::abs(entry->fwd_entry[i]));
-        print_debugfile_minfo(minfo, "Exception handler entry BB number = %d\n", id_bbattr(bb));
+        bbattribute *bb = minfo->bb_table[std::abs(entry->fwd_entry[i])];
+        print_debugfile_minfo(minfo, "Exception handler entry BB number = %d\n", bb->bb_id);
         hand_on_state(minfo, bb, &reference, 1, 1, 0);
     }
 }
@@ -80,7 +80,7 @@ static void hand_on_dereferences(const methodinformation *minfo, const bbattribu
 
 static int stack_register_allocation(methodinformation *minfo, local_entry *method_table) {
     print_debugfile_minfo(minfo, "Entering stack register allocation : %s\n    Number of Basic Block = %d\n",
-                          minfo->mb->fb.name, nbb_minfo(minfo));
+                          minfo->mb->fb.name, minfo->n_bb);
     minfo->double_vector = wmem_new<uint8_t>(minfo->wsid, minfo->maxstack);
     minfo->double_vector_index = minfo->maxstack;
     uint8_t *doubles = wmem_new<uint8_t>(minfo->wsid, minfo->maxstack);
@@ -91,7 +91,7 @@ static int stack_register_allocation(methodinformation *minfo, local_entry *meth
 
     for (int i = 1; i < minfo->n_dfs_list; i++) {
         const int id = minfo->dfs_list[i];
-        bbattribute *bb = a_bb_minfo(minfo, id);
+        bbattribute *bb = minfo->bb_table[id];
         if (bb == term_bb_minfo(minfo)) continue;
         print_debugfile_minfo(minfo, "Target BB number = %d\n", id);
         int trace = bb->entry_trace_index, ints = bb->entry_int_index, fps = bb->entry_fp_index;
@@ -99,12 +99,12 @@ static int stack_register_allocation(methodinformation *minfo, local_entry *meth
             image[j] = bb->entry_stack_image[j];
             if (bb->n_bwd_entry != 1) image[j] = {image[j].attrib, -1, NO_ORG_PC, 0};
         }
-        if (stack_trace_bb(minfo, bbtbl_minfo(minfo), id, &trace, &ints, &fps, doubles, image)) return 1;
+        if (stack_trace_bb(minfo, minfo->bb_table, id, &trace, &ints, &fps, doubles, image)) return 1;
         for (int j = 0; j < bb->n_fwd_entry; j++) {
-            bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, j));
+            bbattribute *next = minfo->bb_table[bb->fwd_entry[j]];
             if (next == term_bb_minfo(minfo)) continue;
             print_debugfile_minfo(minfo, "...Forward linked BB is = %d\n...Set Trace:%d  Int:%d  FP:%d \n",
-                                  id_bbattr(next), trace, ints, fps);
+                                  next->bb_id, trace, ints, fps);
             hand_on_state(minfo, next, image, trace, ints, fps);
             if (!Is_no_bb_local_tbl_minfo(minfo) && bb->n_code > 0) hand_on_dereferences(minfo, bb, next);
         }
@@ -140,7 +140,7 @@ int stack_regalloc_driver(methodinformation *minfo) {
     minfo->n_invoke = minfo->n_typed_invoke = 0;
     if (minfo->nlocals == 0) minfo->nlocals = 1;
     if (minfo->maxstack == 0) {
-        bbattribute *entry = a_bb_minfo(minfo, 0);
+        bbattribute *entry = minfo->bb_table[0];
         entry->local_var_tbl = nullptr;
         entry->const_tbl = nullptr;
         set_empty_stacks(minfo);
@@ -158,5 +158,5 @@ void free_stack_regalloc(const methodinformation *minfo) {
     print_debugfile_minfo(minfo,
                           "Entering free routine for stack register allocation : %s\n"
                           "    Number of Basic Block = %d\n",
-                          minfo->mb->fb.name, nbb_minfo(minfo));
+                          minfo->mb->fb.name, minfo->n_bb);
 }

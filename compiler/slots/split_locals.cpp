@@ -17,10 +17,10 @@ static bool has_table(const bbattribute *bb) {
 
 template <typename Visit>
 static void for_each_table(methodinformation *minfo, Visit visit) {
-    visit(a_bb_minfo(minfo, 0));
+    visit(minfo->bb_table[0]);
     if (Is_no_bb_local_tbl_minfo(minfo)) return;
-    for (int i = 1; i < nbb_minfo(minfo) - 1; i++)
-        if (has_table(a_bb_minfo(minfo, i))) visit(a_bb_minfo(minfo, i));
+    for (int i = 1; i < minfo->n_bb - 1; i++)
+        if (has_table(minfo->bb_table[i])) visit(minfo->bb_table[i]);
 }
 
 // Marks each word of the parameters: 'I' integers and references, 'F' floats and doubles.
@@ -96,7 +96,7 @@ static local_entry *renumber_table(const methodinformation *minfo, wpc *pool, co
 }
 
 static void dump_method_table(const methodinformation *minfo) {
-    const bbattribute *bb = a_bb_minfo(minfo, 0);
+    const bbattribute *bb = minfo->bb_table[0];
     const char *loop = !Is_inloop_bbattr(bb) ? "" : Is_invalidloop_bbattr(bb) ? "IVLOOP" : "VLOOP";
     print_debugfile_minfo(minfo, "BB[%d]'s BB_locals_tbl, %s\n", 0, loop);
     for (int i = 0; i < minfo->nlocals; i++)
@@ -107,7 +107,7 @@ static void dump_method_table(const methodinformation *minfo) {
 int regenerate_locals_tbl(methodinformation *minfo) {
     print_debugfile_minfo(minfo, "----- regenerate_locals_tbl -----\n");
     const int n = minfo->nlocals;
-    const local_entry *whole_local_var_tbl = a_bb_minfo(minfo, 0)->local_var_tbl;
+    const local_entry *whole_local_var_tbl = minfo->bb_table[0]->local_var_tbl;
     jit_assert(whole_local_var_tbl);
 
     auto has_fp_uses = [](const local_entry &e) { return e.attrib & LREG_FP_KINDS; };
@@ -134,7 +134,7 @@ int regenerate_locals_tbl(methodinformation *minfo) {
         }
         for_each_table(minfo, [&](bbattribute *bb) {
             bb->local_var_tbl =
-                renumber_table(minfo, id_bbattr(bb) == 0 ? minfo->wsid : pool, bb->local_var_tbl, n, fp_map);
+                renumber_table(minfo, bb->bb_id == 0 ? minfo->wsid : pool, bb->local_var_tbl, n, fp_map);
         });
         if (minfo->wsid_localtbl != INVALID_WSID) wmem_free(minfo->wsid_localtbl);
         minfo->wsid_localtbl = pool;

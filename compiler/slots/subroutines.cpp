@@ -28,12 +28,11 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
     int lowest = sim.trace;
     for (int i = 0; i < jsr->n_dfs_list; i++) {
         const int id = jsr->dfs_list[i];
-        bbattribute *bb = a_bb_minfo(minfo, id);
+        bbattribute *bb = minfo->bb_table[id];
         if (i == 0) hand_on_state(minfo, bb, sim.image, sim.trace, sim.ints, sim.fps);
         int trace = bb->entry_trace_index, ints = bb->entry_int_index, fps = bb->entry_fp_index;
         copy_entries(image, bb->entry_stack_image, trace, i > 0 && bb->n_bwd_entry == 1);
-        if (bb->n_code > 0 &&
-            stack_trace_bb(minfo, bbtbl_minfo(minfo), id, &trace, &ints, &fps, doubles, image))
+        if (bb->n_code > 0 && stack_trace_bb(minfo, minfo->bb_table, id, &trace, &ints, &fps, doubles, image))
             return 1;
         lowest = std::min<int>(lowest, bb->min_trace_stack_index);
 
@@ -45,7 +44,7 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
             jsr->exit_fp_index = fps;
         }
         for (int j = 0; j < bb->n_fwd_entry; j++) {
-            bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, j));
+            bbattribute *next = minfo->bb_table[bb->fwd_entry[j]];
             if (next != term_bb_minfo(minfo)) hand_on_state(minfo, next, image, trace, ints, fps);
         }
     }

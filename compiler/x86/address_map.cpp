@@ -34,7 +34,7 @@ static int line_of(const methodblock *mb, int bytecode_index) {
 }
 
 void print_map_place(const inst_attr *ia, const cattr *c, const uint8_t *address) {
-    const int line = line_of(mb_bbattr(ia->BB_tbl[ia->current_bb]), c->bytecode_index);
+    const int line = line_of(ia->BB_tbl[ia->current_bb]->mb, c->bytecode_index);
     const auto place = unsigned(uintptr_t(address));
     if (line)
         print_mapfile_ia(ia, "%8x\t%8d\t%8d\n", place, c->bytecode_index, line);

@@ -8,11 +8,11 @@
 #include "x86/x86.h"
 
 static bool is_placed(const inst_attr *ia, int label) {
-    return label < nbb_minfo(ia->minfo) && ia->BB_tbl[label]->attr & BBATTR_MARKED;
+    return label < ia->minfo->n_bb && ia->BB_tbl[label]->attr & BBATTR_MARKED;
 }
 
 uintptr_t address_of_label(const inst_attr *ia, int label) {
-    const int n_bb = nbb_minfo(ia->minfo);
+    const int n_bb = ia->minfo->n_bb;
     return label < n_bb ? ia->bb_address[label] : ia->links.records[label - n_bb].address;
 }
 

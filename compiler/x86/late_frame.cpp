@@ -44,22 +44,22 @@ bool is_frameless(const bbattribute *bb) { return bb->attr2 & BBATTR2_NO_FRAME; 
 
 // Marks the light blocks that the entry reaches through such alone, and says whether one of them returns.
 bool spread_from_entry(methodinformation *minfo) {
-    int *const work = wmem_new<int>(minfo->wsid_local, nbb_minfo(minfo));
+    int *const work = wmem_new<int>(minfo->wsid_local, minfo->n_bb);
     int n = 0;
     for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = false;  // whether it is on the list
     bool some_return = false;
     const auto add = [&](int i) {
-        bbattribute *bb = a_bb_minfo(minfo, i);
+        bbattribute *bb = minfo->bb_table[i];
         if (!std::exchange(bb->pass_word[0], true)) work[n++] = i;
     };
     for (add(1); n > 0;) {
-        bbattribute *bb = a_bb_minfo(minfo, work[--n]);
+        bbattribute *bb = minfo->bb_table[work[--n]];
         if (!is_light(bb)) continue;
         bb->attr2 |= BBATTR2_NO_FRAME;
         if (returns(bb))
             some_return = true;
         else
-            for (int i = 0; i < nfwd_bbattr(bb); ++i) add(a_fwd_bbattr(bb, i));
+            for (int i = 0; i < bb->n_fwd_entry; ++i) add(bb->fwd_entry[i]);
     }
     return some_return;
 }
@@ -70,14 +70,14 @@ bool settle(methodinformation *minfo) {
     enum : uintptr_t { REACHED_WITHOUT_FRAME, REACHED_WITH_FRAME };
     for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = REACHED_WITHOUT_FRAME;
     for (const bbattribute *bb : reachable_blocks(minfo))
-        for (int i = 0; !is_frameless(bb) && i < nfwd_bbattr(bb); ++i)
-            a_bb_minfo(minfo, a_fwd_bbattr(bb, i))->pass_word[0] = REACHED_WITH_FRAME;
+        for (int i = 0; !is_frameless(bb) && i < bb->n_fwd_entry; ++i)
+            minfo->bb_table[bb->fwd_entry[i]]->pass_word[0] = REACHED_WITH_FRAME;
     bool changed = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {
         if (!is_frameless(bb)) continue;
         bool fits = bb->pass_word[0] == REACHED_WITHOUT_FRAME, leads_to_return = returns(bb);
-        for (int i = 0; !returns(bb) && i < nfwd_bbattr(bb); ++i) {
-            const bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, i));
+        for (int i = 0; !returns(bb) && i < bb->n_fwd_entry; ++i) {
+            const bbattribute *next = minfo->bb_table[bb->fwd_entry[i]];
             leads_to_return |= is_frameless(next);
             // A loop chooses registers for all its rounds, lasting ones too.
             fits &= is_frameless(next) ||
@@ -94,8 +94,8 @@ bool settle(methodinformation *minfo) {
 int mark_where_frame_begins(methodinformation *minfo) {
     int n = 0;
     for (const bbattribute *bb : reachable_blocks(minfo)) {
-        for (int i = 0; is_frameless(bb) && !returns(bb) && i < nfwd_bbattr(bb); ++i) {
-            bbattribute *next = a_bb_minfo(minfo, a_fwd_bbattr(bb, i));
+        for (int i = 0; is_frameless(bb) && !returns(bb) && i < bb->n_fwd_entry; ++i) {
+            bbattribute *next = minfo->bb_table[bb->fwd_entry[i]];
             if (next->attr2 & (BBATTR2_NO_FRAME | BBATTR2_BUILDS_FRAME)) continue;
             next->attr2 |= BBATTR2_BUILDS_FRAME;
             ++n;
@@ -115,7 +115,7 @@ void build_frame_at_entry(inst_attr *ia) {
 void choose_place_of_frame(inst_attr *ia) {
     methodinformation *minfo = ia->minfo;
     if (is_set(minfo, B_NSHRINKWRAP) || ia->mb->exception_table_length ||
-        ia->mb->fb.access & ACC_SYNCHRONIZED || njsr_minfo(minfo) || !is_light(ia->BB_tbl[1]))
+        ia->mb->fb.access & ACC_SYNCHRONIZED || minfo->n_jsr_entry || !is_light(ia->BB_tbl[1]))
         return;
     int n_frames = 0;
     if (spread_from_entry(minfo)) {

@@ -24,7 +24,7 @@ struct Graphs {
     std::string raised;                                 // by a pad
 
     void add(const nodepool &np) {
-        for (int k = 0; np.loop && k < nest_linfo(np.loop); ++k) {
+        for (int k = 0; np.loop && k < np.loop->nest_level; ++k) {
             if (!np.pads[k].code) continue;
             last[last_code_bbattr(np.pads[k].bb)] = np.pads[k].bb;
             auto &nodes = pads[np.pads[k].bb];
@@ -99,10 +99,10 @@ void check_method(methodblock *mb, ExecEnv *ee) {
     put_blocks_in_order(minfo);
     dup_loop_controllers(minfo);
     Graphs graphs;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
+    for (int i = 0; i < minfo->n_loops; ++i) {
         nodepool np;
-        if (!Is_valid_loop(a_loop_minfo(minfo, i))) continue;
-        const bool built = gen_looprange_dag(minfo, &np, a_loop_minfo(minfo, i));
+        if (!Is_valid_loop(minfo->loop_table[i])) continue;
+        const bool built = gen_looprange_dag(minfo, &np, minfo->loop_table[i]);
         CHECK_CASE(built, mb->fb.name);
         if (!built) continue;
         fill_entry_pads(&np);

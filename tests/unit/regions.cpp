@@ -73,7 +73,7 @@ static void check_regions(const methodinformation *minfo, const char *name) {
         uses u;
         bool is_loop = false;
         for (bbattribute *bb : reachable_blocks(minfo)) {
-            if (bb->tile_id != id && !(id_bbattr(bb) == 1 && minfo->n_tiles == 1)) continue;
+            if (bb->tile_id != id && !(bb->bb_id == 1 && minfo->n_tiles == 1)) continue;
             is_loop |= in_valid_loop(bb);
             if (!(bb->attr & BBATTR_WITHIN_EXCEPTION_HANDLE_CODE)) count(u, bb, 1);
         }

@@ -129,7 +129,7 @@ DAGnodeT *new_node(Builder &b, int opc, cattr *record, std::span<const StackValu
 DAGnodeT *new_entry_value(Builder &b, int opc, int slot, bbattribute *bb) {
     DAGnodeT *node = new_node(b, opc, nullptr, {});
     node->bbattr = bb;
-    node->nest = opc == OPC_MERGEDSTORE ? nest_bbattr(bb) : ALL_LEVELS;
+    node->nest = opc == OPC_MERGEDSTORE ? bb->nest_level : ALL_LEVELS;
     node->attr = DNODE_STORE;
     node->oprnd = slot;
     if (slot < b.np->nlocals) node->cacheidx = slot;
@@ -313,13 +313,13 @@ DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, i
     node->bbattr = b.block->bb;
     node->bcidx = i;
     node->memory = memory;
-    node->nest = nest_bbattr(b.block->bb);
+    node->nest = b.block->bb->nest_level;
     if (pure) {
         push(b.pool, list, node);
         node->attr |= DNODE_PURE;
         node->nest = memory ? memory->nest : ALL_LEVELS;
         for (const StackValue &arg : args)
-            node->nest = std::min<int>(node->nest, arg.node ? arg.node->nest : nest_bbattr(b.block->bb));
+            node->nest = std::min<int>(node->nest, arg.node ? arg.node->nest : b.block->bb->nest_level);
         if (args.empty() && !memory) node->attr |= DNODE_LEAF;
     }
     if (may_raise(b, c, args)) node->attr |= DNODE_EXCEPTIONABLE;
@@ -376,7 +376,7 @@ bool run_block(Builder &b, dag_block &block) {
 // The edge leads from inside a level back to its first block.
 bool closes_round(const loopinformation *loop, const bbattribute *from, int to) {
     for (int k = from->nest_level; k < loop->nest_level; ++k)
-        if (ent_lattr(loop->inner[k]) == to) return true;
+        if (loop->inner[k]->ent == to) return true;
     return false;
 }
 
@@ -390,7 +390,7 @@ void for_each_successor(const Builder &b, const bbattribute *bb, Visit visit) {
 // Each block comes after those that lead to it. False: the loop has a second way in.
 bool order_blocks(Builder &b) {
     nodepool *np = b.np;
-    const loopattribute *outer = outer_linfo(np->loop);
+    const loopattribute *outer = np->loop->outer;
     auto *pending = wmem_new<int32_t>(b.pool, np->minfo->n_bb);
     const std::span all(outer->bb_table, outer->n_bb);
     const auto for_each_way_on = [&](const bbattribute *bb, auto visit) {
@@ -538,7 +538,7 @@ bool gen_bbdag(methodinformation *minfo, nodepool *np, bbattribute *bb) {
 }
 
 bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop) {
-    const loopattribute *outer = outer_linfo(loop);
+    const loopattribute *outer = loop->outer;
     Builder b = start(minfo, np, loop, outer->n_bb);
     int n_code = 0;
     for (int i = 0; i < outer->n_bb; ++i) n_code += outer->bb_table[i]->n_code;

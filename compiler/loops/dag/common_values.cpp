@@ -16,8 +16,8 @@ void keep_common_values(nodepool *np) {
     const auto is_at_hand = [&](const DAGnodeT *node, const bbattribute *bb, int i) {
         if (!Is_pure_dnode(node) || Is_entrypad_dnode(node)) return false;
         if (node->bbattr == bb) return node->bcidx < i;
-        return nest_bbattr(node->bbattr) == nest_bbattr(bb) &&
-               dominators.dominates(id_bbattr(node->bbattr), id_bbattr(bb));
+        return node->bbattr->nest_level == bb->nest_level &&
+               dominators.dominates(node->bbattr->bb_id, bb->bb_id);
     };
     for (dag_block &block : std::span(np->blocks, np->n_blocks)) {
         for (int i = block.bb->n_code - 1; i >= 0; --i) {

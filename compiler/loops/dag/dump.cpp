@@ -12,9 +12,9 @@ static const char *name_of(const DAGnodeT *node) {
 }
 
 void dump_dnode(const DAGnodeT *node, FILE *stream) {
-    print_file(stream, "[%4d:%4d:%4d]:%-20s,0x%08x,%4d,%4d,%2d,%4d,[%1d]: ", id_bbattr(node->bbattr),
-               node->bcidx, node->id, name_of(node), node->attr, node->oprnd, node->nest, node->type,
-               node->cacheidx, node->nargs);
+    print_file(stream, "[%4d:%4d:%4d]:%-20s,0x%08x,%4d,%4d,%2d,%4d,[%1d]: ", node->bbattr->bb_id, node->bcidx,
+               node->id, name_of(node), node->attr, node->oprnd, node->nest, node->type, node->cacheidx,
+               node->nargs);
     for (int i = 0; i < node->nargs; ++i) {
         const char *end = i + 1 < node->nargs ? "," : "";
         if (const DAGnodeT *arg = a_arg_dnode(node, i))
@@ -37,7 +37,7 @@ static void dump_dnode_list(const DAGlistT *list, FILE *stream) {
 }
 
 static void dump_block(const dag_block &block, FILE *stream) {
-    print_file(stream, "codeinfo [bbid=%4d]:\n", id_bbattr(block.bb));
+    print_file(stream, "codeinfo [bbid=%4d]:\n", block.bb->bb_id);
     for (int i = 0; i < block.bb->n_code; ++i) {
         const dag_operation &operation = block.code[i];
         print_file(stream, "%4d: %-20s ", i, opc_name_table[Get_OPC(block.bb->code[i])]);
@@ -52,15 +52,15 @@ static void dump_block(const dag_block &block, FILE *stream) {
 void dump_nodepool(const nodepool *np, FILE *stream) {
     if (!stream) return;
     const fieldblock &fb = np->minfo->mb->fb;
-    print_file(stream, "\nnnnnn Nodepool information [bbid=%4d] %s %s {%s}\n", id_bbattr(np->blocks[0].bb),
+    print_file(stream, "\nnnnnn Nodepool information [bbid=%4d] %s %s {%s}\n", np->blocks[0].bb->bb_id,
                fb.name, fb.signature, fb.clazz->name);
     print_file(stream, "_n_node\t\t\t: %d\n_n_cattr\t\t: %d\n_nlocals\t\t: %d\n_max_inc_nlocals\t: %d\n",
                np->n_node, np->n_cattr, np->nlocals, np->n_cache);
     print_file(stream, "_node_pool_entry\t:\n");
     dump_dnode_list(np->nodes, stream);
-    for (int k = 0; np->pads && k < nest_linfo(np->loop); ++k) {
+    for (int k = 0; np->pads && k < np->loop->nest_level; ++k) {
         if (!np->pads[k].bb) continue;
-        print_file(stream, "entry_pad_code_entry [%4d] [bbid=%4d]:\n", k, id_bbattr(np->pads[k].bb));
+        print_file(stream, "entry_pad_code_entry [%4d] [bbid=%4d]:\n", k, np->pads[k].bb->bb_id);
         dump_dnode_list(np->pads[k].code, stream);
     }
     for (const dag_block &block : std::span(np->blocks, np->n_blocks)) dump_block(block, stream);

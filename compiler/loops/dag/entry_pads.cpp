@@ -10,7 +10,7 @@
 #include "loops/dag/dag.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
-#include "stack/stack.h"
+#include "graph/graph.h"
 
 namespace {
 
@@ -22,9 +22,9 @@ struct Leaving {
     DAGnodeT *const *at_pad;  // by slot: its value there
 
     std::span<dag_block> blocks() const { return {np->blocks, static_cast<size_t>(np->n_blocks)}; }
-    bool holds(const bbattribute *bb) const { return nest_bbattr(bb) <= level; }  // of the loop
+    bool holds(const bbattribute *bb) const { return bb->nest_level <= level; }  // of the loop
     bool is_inside(const bbattribute *bb) const {
-        return Is_inloop_bbattr(bb) && loopid_bbattr(bb) == id_linfo(np->loop) && holds(bb);
+        return Is_inloop_bbattr(bb) && bb->loop_id == np->loop->id && holds(bb);
     }
 };
 
@@ -55,14 +55,14 @@ bool is_counter(const bbattribute *header, const DAGnodeT *node) {
 
 // Whoever goes round has passed the block.
 bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
-    for (const bblist *from = a_inner_linfo(l.np->loop, l.level)->pre_entry; from; from = from->next)
-        if (l.is_inside(from->bb) && !l.dominated.dominates(id_bbattr(bb), id_bbattr(from->bb))) return false;
+    for (const bblist *from = l.np->loop->inner[l.level]->pre_entry; from; from = from->next)
+        if (l.is_inside(from->bb) && !l.dominated.dominates(bb->bb_id, from->bb->bb_id)) return false;
     return true;
 }
 
 bool ends_by_counting(const Leaving &l) {
-    const loopattribute *level = a_inner_linfo(l.np->loop, l.level);
-    const auto leaves = [&](int to) { return !l.is_inside(a_bb_minfo(l.np->minfo, to)); };
+    const loopattribute *level = l.np->loop->inner[l.level];
+    const auto leaves = [&](int to) { return !l.is_inside(l.np->minfo->bb_table[to]); };
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
         if (!l.holds(bb) || std::none_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, leaves) ||
@@ -141,13 +141,13 @@ bool is_worth_keeping(const DAGnodeT *node) { return node->memory || Is_exceptio
 // The block after this one when each round goes on there, and only from here.
 const bbattribute *next_in_round(const Leaving &l, const bbattribute *bb) {
     if (bb->n_fwd_entry != 1) return nullptr;
-    const bbattribute *next = a_bb_minfo(l.np->minfo, a_fwd_bbattr(bb, 0));
-    return nbwd_bbattr(next) == 1 && nest_bbattr(next) == l.level ? next : nullptr;
+    const bbattribute *next = l.np->minfo->bb_table[bb->fwd_entry[0]];
+    return next->n_bwd_entry == 1 && next->nest_level == l.level ? next : nullptr;
 }
 
 void empty_level(const Leaving &l) {
-    const bbattribute *first = a_inner_linfo(l.np->loop, l.level)->bwd_entry;
-    if (nest_bbattr(first) != l.level) first = nullptr;  // an inner loop begins there, too
+    const bbattribute *first = l.np->loop->inner[l.level]->bwd_entry;
+    if (first->nest_level != l.level) first = nullptr;  // an inner loop begins there, too
     for (dag_block &block : l.blocks()) {
         if (!l.holds(block.bb)) continue;
         bool is_first = block.bb == first;
@@ -166,9 +166,9 @@ void empty_level(const Leaving &l) {
 
 // The pad lies before a level that holds the block, and no level between them may be waiting.
 bool passes_pad(const nodepool *np, const bbattribute *bb, const bbattribute *pad) {
-    int k = nest_bbattr(bb);
-    while (k < nest_linfo(np->loop) && np->pads[k].bb && np->pads[k].bb != pad) ++k;
-    return k < nest_linfo(np->loop) && np->pads[k].bb == pad;
+    int k = bb->nest_level;
+    while (k < np->loop->nest_level && np->pads[k].bb && np->pads[k].bb != pad) ++k;
+    return k < np->loop->nest_level && np->pads[k].bb == pad;
 }
 
 void replace_operations(nodepool *np, dag_block &block) {
@@ -187,11 +187,11 @@ void replace_operations(nodepool *np, dag_block &block) {
 }  // namespace
 
 void fill_entry_pads(nodepool *np) {
-    const int n_levels = nest_linfo(np->loop);
+    const int n_levels = np->loop->nest_level;
     np->pads = wmem_new<dag_pad>(np->minfo->wsid_local, n_levels);
     const dominators dominated = find_dominators(np->minfo);
     for (int k = n_levels - 1; k >= 0; --k) {
-        bbattribute *pad = a_inner_linfo(np->loop, k)->entry_pad;
+        bbattribute *pad = np->loop->inner[k]->entry_pad;
         Leaving l{np, dominated, k, np->pads + k, np->entry_table};
         if (!pad || !ends_by_counting(l)) continue;
         l.pad->bb = pad;

@@ -58,7 +58,7 @@ void write_copy(Writer &w, const DAGnodeT *node) {
 }
 
 void write_pad(Writer &w, const bbattribute *bb) {
-    const std::span pads(w.np->pads, w.np->pads ? nest_linfo(w.np->loop) : 0);
+    const std::span pads(w.np->pads, w.np->pads ? w.np->loop->nest_level : 0);
     const auto pad = std::find_if(pads.begin(), pads.end(), [bb](const dag_pad &p) { return p.bb == bb; });
     for (const DAGlistT *cell = pad == pads.end() ? nullptr : pad->code; cell; cell = cell->next) {
         const DAGnodeT *node = cell->node;
@@ -102,7 +102,7 @@ struct Written {
 bool write_back(nodepool *np) {
     methodinformation *minfo = np->minfo;
     if (np->n_replaced == 0 || np->nlocals + np->n_cache > INT16_MAX) return false;
-    const int n_outer = np->loop && a_inner_linfo(np->loop, nest_linfo(np->loop) - 1)->entry_pad ? 1 : 0;
+    const int n_outer = np->loop && np->loop->inner[np->loop->nest_level - 1]->entry_pad ? 1 : 0;
     const int room = 2 * np->n_cattr + 2, n = np->n_blocks + n_outer;
     Writer w{np, wmem_new<cattr *>(minfo->wsid, room), nullptr, true};
     w.at = w.first + room;
@@ -110,7 +110,7 @@ bool write_back(nodepool *np) {
     for (int i = 0; i < n; ++i) {
         cattr **end = w.at;
         const bool is_inside = i < np->n_blocks;
-        bbattribute *bb = is_inside ? np->blocks[i].bb : outer_linfo(np->loop)->entry_pad;
+        bbattribute *bb = is_inside ? np->blocks[i].bb : np->loop->outer->entry_pad;
         write_block(w, bb, is_inside ? np->blocks[i].code : nullptr);
         written[i] = {bb, w.at, static_cast<int32_t>(end - w.at)};
     }
@@ -129,8 +129,8 @@ int common_loops(methodinformation *minfo) {
         keep_common_values(&np);
         if (write_back(&np)) n_cache = std::max(n_cache, np.n_cache);
     };
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        const loopinformation *loop = minfo->loop_table[i];
         nodepool np;
         if (Is_valid_loop(loop) && gen_looprange_dag(minfo, &np, loop)) {
             if (!is_set(minfo, A_NENTRYPAD)) fill_entry_pads(&np);
@@ -138,8 +138,8 @@ int common_loops(methodinformation *minfo) {
             finish(np);
             continue;
         }
-        for (int k = 0; k < nbb_lattr(outer_linfo(loop)); ++k) {
-            bbattribute *bb = a_bb_lattr(outer_linfo(loop), k);
+        for (int k = 0; k < loop->outer->n_bb; ++k) {
+            bbattribute *bb = loop->outer->bb_table[k];
             if (!Is_intry_bbattr(bb) && !Is_unreach_bbattr(bb) && gen_bbdag(minfo, &np, bb)) finish(np);
         }
     }

@@ -69,7 +69,7 @@ int CallDom_Q_Final_DataFlow(methodinformation *minfo, void *, FlowT *flow, int,
 int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq) {
     jit_assert(Is_quadruple_minfo(minfo));
     if (minfo->mb->exception_table_length != 0) return 0;
-    const int count = nbb_minfo(minfo);
+    const int count = minfo->n_bb;
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = minfo->nlocals;

@@ -40,7 +40,7 @@ int Meantime_Q_Init_DataFlow_I(methodinformation *minfo, void *, FlowT *flow, in
 }
 
 int Meantime_Q_Equation_I(methodinformation *minfo, void *, FlowT *flow, int id, EqnT *eqn) {
-    const bbattribute *bb = a_bb_minfo(minfo, id);
+    const bbattribute *bb = minfo->bb_table[id];
     if (bb->n_fwd_entry == 0) return 0;
     int16_t *in = values(flow[id].in), *out = values(flow[id].out);
     for (uint32_t local = 0; local < eqn->nbits; ++local) {
@@ -85,7 +85,7 @@ int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq) {
         minfo->method_attrib |= MATTR_NO_MEANTIME;
         return 0;
     }
-    const int count = nbb_minfo(minfo);
+    const int count = minfo->n_bb;
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = minfo->nlocals;

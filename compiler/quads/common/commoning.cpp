@@ -13,7 +13,7 @@
 // Sets of locals grow with their number, and the analysis of liveness gives up beyond a limit.
 static bool has_room(const methodinformation *minfo) {
     constexpr int MAX_ENTRIES = 2 * MAX_EXPRS;
-    return 16 * bit_words(n_set_members(minfo) + MAX_ENTRIES) * nbb_minfo(minfo) <= 0x40000;
+    return 16 * bit_words(n_set_members(minfo) + MAX_ENTRIES) * minfo->n_bb <= 0x40000;
 }
 
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq) {
@@ -29,7 +29,7 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq) {
     g.n_slots = minfo->max_int_stack + minfo->max_fp_stack;
 
     wpc *pool = minfo->wsid_local;
-    g.first_op = wmem_new<int32_t>(pool, nbb_minfo(minfo));
+    g.first_op = wmem_new<int32_t>(pool, minfo->n_bb);
     int n_ops = 0;
     for (const bbattribute *bb : reachable_blocks(minfo)) {
         g.first_op[bb->bb_id] = n_ops;
@@ -46,7 +46,7 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq) {
     g.origins = find_array_origins(minfo);
     if (create_exprtable(g) == 0) return 0;
 
-    g.blocks = wmem_new<df_data>(pool, nbb_minfo(minfo));
+    g.blocks = wmem_new<df_data>(pool, minfo->n_bb);
     solve_commoning_dataflow(g);
     dump_commoning_dataflow(g);
     if (rewrite_commoning(g) > 0) dfq->flags |= DFQ_COMMONED;

@@ -9,13 +9,13 @@
 
 #include "memory/pool.h"
 #include "quads/common/common.h"
-#include "quads/constants.h"
-#include "quads/writer.h"
+#include "quads/simplify/constants.h"
+#include "quads/last_writer.h"
 
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
     if (!Is_inloop_bbattr(bb)) return 1;
-    const loopinformation *loop = a_loop_minfo(minfo, bb->loop_id);
-    int depth = Is_valid_loop(loop) && !Is_invalidloop_bbattr(bb) ? nest_linfo(loop) - bb->nest_level : 1;
+    const loopinformation *loop = minfo->loop_table[bb->loop_id];
+    int depth = Is_valid_loop(loop) && !Is_invalidloop_bbattr(bb) ? loop->nest_level - bb->nest_level : 1;
     for (; loop->outside && loop->outside != loop; loop = loop->outside) ++depth;
     int weight = 1;
     for (depth = std::min(depth, 5); depth > 0; --depth) weight *= 10;
@@ -104,7 +104,7 @@ bool has_round_without(Mark mark, const methodinformation *minfo, int header, in
     work[n++] = header;
     marks[header] |= seen;
     while (n > 0) {
-        const bbattribute *bb = a_bb_minfo(minfo, work[--n]);
+        const bbattribute *bb = minfo->bb_table[work[--n]];
         for (int i = 0; i < bb->n_fwd_entry; ++i) {
             const int to = bb->fwd_entry[i];
             if (to == header) return true;
@@ -120,14 +120,14 @@ bool has_round_without(Mark mark, const methodinformation *minfo, int header, in
 
 bool has_changing_exit(const methodinformation *minfo, const bbattribute *header) {
     if (!Is_inloop_bbattr(header) || Is_invalidloop_bbattr(header)) return false;
-    const loopinformation *loop = a_loop_minfo(minfo, header->loop_id);
+    const loopinformation *loop = minfo->loop_table[header->loop_id];
     if (!Is_valid_loop(loop)) return false;
-    loopattribute **end = loop->inner + nest_linfo(loop);
+    loopattribute **end = loop->inner + loop->nest_level;
     loopattribute **found =
         std::find_if(loop->inner, end, [&](const loopattribute *l) { return l->ent == header->bb_id; });
     if (found == end) return false;
     const std::span level((*found)->bb_table, (*found)->n_bb);
-    auto *marks = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
+    auto *marks = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     for (const bbattribute *bb : level) marks[bb->bb_id] = INSIDE;
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);

@@ -259,10 +259,10 @@ bool is_plain_copy(const cattr *c) {
 bool limits_accesses(const methodinformation *minfo, const bbattribute *bb) {
     if (!Is_inloop_bbattr(bb) || Is_invalidloop_bbattr(bb) || bb->nest_level > 0 || bb->n_fwd_entry != 2)
         return false;
-    const loopattribute *level = a_inner_linfo(a_loop_minfo(minfo, bb->loop_id), 0);
+    const loopattribute *level = minfo->loop_table[bb->loop_id]->inner[0];
     const std::span blocks(level->bb_table, level->n_bb);
     const auto is_within = [&](int id) {
-        return std::find(blocks.begin(), blocks.end(), a_bb_minfo(minfo, id)) != blocks.end();
+        return std::find(blocks.begin(), blocks.end(), minfo->bb_table[id]) != blocks.end();
     };
     return is_within(bb->fwd_entry[0]) != is_within(bb->fwd_entry[1]) && has_only_checks(minfo, level);
 }
@@ -431,7 +431,7 @@ int create_exprtable(Commoning &g) {
     wpc *pool = g.minfo->wsid_local;
     const Walk walk{g, wmem_new<Value>(pool, g.n_slots + 1), wmem_new<uint8_t>(pool, g.n_slots + 1)};
     for (int i = 0; i < g.n_order; ++i) {
-        const bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+        const bbattribute *bb = g.minfo->bb_table[g.order[i]];
         if (bb->n_code > 0 && !Is_unreach_bbattr(bb)) walk_block(walk, bb);
     }
     choose_exprs(g);

@@ -64,7 +64,7 @@ int Nullcheck_Init(methodinformation *minfo, void *, FlowT *flow, int, EqnT *eqn
         flow[bb->bb_id].visited = (bb->attr2 & BBATTR2_TRANSFER_TARGET) != 0;
     }
     // Nobody knows what happened before these.
-    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    const bbattribute *entry = minfo->bb_table[0];
     for (int i = 0; i < entry->n_fwd_entry; ++i) flow[std::abs(entry->fwd_entry[i])].visited = 1;
     return 0;
 }
@@ -109,7 +109,7 @@ struct Checks {
 
 // By block; null: the method is too large.
 static FlowT *solve_not_null(methodinformation *minfo, dfq_attr *dfq) {
-    const int count = nbb_minfo(minfo);
+    const int count = minfo->n_bb;
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = minfo->nlocals;
@@ -131,7 +131,7 @@ bool NotNull::at_entry(const bbattribute *bb, int local) const {
 int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq) {
     if (is_set(minfo, B_NQNULLCHECK) || !(dfq->flags & DFQ_NULLCHECKS)) return 0;
     dfq->flags &= ~DFQ_NULLCHECKS;
-    const int count = nbb_minfo(minfo), n_locals = minfo->nlocals;
+    const int count = minfo->n_bb, n_locals = minfo->nlocals;
     FlowT *flow = solve_not_null(minfo, dfq);
     if (!flow) return 0;
 
@@ -139,7 +139,7 @@ int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq) {
     bbattribute **from = wmem_new<bbattribute *>(minfo->wsid_local, count);
     for (bbattribute *bb : reachable_blocks(minfo))
         for (int i = 0; i < bb->n_fwd_entry; ++i)
-            if (a_bb_minfo(minfo, bb->fwd_entry[i])->n_bwd_entry == 1) from[bb->fwd_entry[i]] = bb;
+            if (minfo->bb_table[bb->fwd_entry[i]]->n_bwd_entry == 1) from[bb->fwd_entry[i]] = bb;
     const int n_words = bit_words(n_locals);
     const Checks checks{minfo, wmem_new<uint32_t>(minfo->wsid_local, n_words)};
     bool edges_went = false;

@@ -19,7 +19,7 @@ struct Predecessors {
     int32_t *first, *list;  // of block b: list[first[b]] to list[first[b + 1]]
 
     Predecessors(const Commoning &g, wpc *pool) {
-        const int n = nbb_minfo(g.minfo);
+        const int n = g.minfo->n_bb;
         first = wmem_new<int32_t>(pool, n + 2);
         for_each_edge(g, [this](int, int to) { ++first[to + 1]; });
         for (int i = 0; i < n; ++i) first[i + 1] += first[i];
@@ -61,11 +61,11 @@ void find_local_sets(Commoning &g, const bbattribute *bb) {
 
 // Nobody knows what happened before these blocks.
 bool starts_anew(const Commoning &g, int block) {
-    const bbattribute *bb = a_bb_minfo(g.minfo, block);
+    const bbattribute *bb = g.minfo->bb_table[block];
     if (Is_attr_bbattr(bb, BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY) ||
         bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
         return true;
-    const bbattribute *entry = a_bb_minfo(g.minfo, 0);
+    const bbattribute *entry = g.minfo->bb_table[0];
     return std::any_of(entry->fwd_entry, entry->fwd_entry + entry->n_fwd_entry,
                        [block](int id) { return std::abs(id) == block; });
 }
@@ -85,13 +85,13 @@ struct Placement {
     Placement(Commoning &g)
         : g(g),
           before(g, g.minfo->wsid_local),
-          fresh(wmem_new<ExprSet>(g.minfo->wsid_local, nbb_minfo(g.minfo))) {}
+          fresh(wmem_new<ExprSet>(g.minfo->wsid_local, g.minfo->n_bb)) {}
 
     listed_blocks blocks() const { return in_order(g.minfo, g.order, g.n_order); }
 
     // Every round of a loop passes a block to which an edge leads from a later one, or from itself.
     void find_fresh_starts() const {
-        int32_t *place = wmem_new<int32_t>(g.minfo->wsid_local, nbb_minfo(g.minfo));
+        int32_t *place = wmem_new<int32_t>(g.minfo->wsid_local, g.minfo->n_bb);
         for (int i = 0; i < g.n_order; ++i) place[g.order[i]] = i;
         for (const bbattribute *bb : blocks()) {
             const int id = bb->bb_id;
@@ -108,7 +108,7 @@ struct Placement {
 
     // Marks the blocks from which the method can come to its end.
     void find_ways_out(uint8_t *ends) const {
-        ends[nbb_minfo(g.minfo) - 1] = true;
+        ends[g.minfo->n_bb - 1] = true;
         until_stable(from_the_end(g.minfo, g.order, g.n_order), [ends](const bbattribute *bb) {
             if (ends[bb->bb_id]) return false;
             const int32_t *next = bb->fwd_entry, n = bb->n_fwd_entry;
@@ -120,7 +120,7 @@ struct Placement {
     // On every way from here it is computed before anything above which it must not move. Those that go round
     // for ever come first: they need not meet it, so they start without.
     void solve_safety() const {
-        auto *ends = wmem_new<uint8_t>(g.minfo->wsid_local, nbb_minfo(g.minfo));
+        auto *ends = wmem_new<uint8_t>(g.minfo->wsid_local, g.minfo->n_bb);
         find_ways_out(ends);
         for (bool ending : {false, true}) {
             for (const bbattribute *bb : blocks())
@@ -158,7 +158,7 @@ struct Placement {
         for (int from : before.of(bb->bb_id)) {
             const df_data &p = g.blocks[from];
             some |= p.x_OPT;
-            const bool is_dearer = commoning_bb_weight(g.minfo, a_bb_minfo(g.minfo, from)) > weight;
+            const bool is_dearer = commoning_bb_weight(g.minfo, g.minfo->bb_table[from]) > weight;
             all &= p.x_OPT | (is_dearer ? 0 : p.xd_safe);
         }
         return some & all;
@@ -208,7 +208,7 @@ void dump_commoning_dataflow(const Commoning &g) {
     const auto section = [&](const char *title, ExprSet df_data::*first, ExprSet df_data::*second) {
         print_file(il, "=== Dataflow commoning {%s} %s === n_exprtable=%d\n", g.minfo->mb->fb.name, title,
                    g.n_exprtable);
-        for (int i = 0; i < nbb_minfo(g.minfo); ++i) {
+        for (int i = 0; i < g.minfo->n_bb; ++i) {
             const df_data &d = g.blocks[i];
             if (!(d.*first | d.*second)) continue;
             print_file(il, "[BB:%3d]", i);

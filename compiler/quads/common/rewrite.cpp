@@ -238,7 +238,7 @@ void write_block(Commoning &g, bbattribute *bb, ExprSet at_end, int &n_replaced)
 template <typename Visit>
 void for_each_block(const Commoning &g, Visit visit) {
     for (int i = 0; i < g.n_order; ++i) {
-        bbattribute *bb = a_bb_minfo(g.minfo, g.order[i]);
+        bbattribute *bb = g.minfo->bb_table[g.order[i]];
         if (bb->n_code > 0 && !Is_unreach_bbattr(bb)) visit(bb);
     }
 }

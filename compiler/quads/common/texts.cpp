@@ -110,8 +110,8 @@ struct Texts {
 
     void note_written() const {
         std::fill_n(written, minfo->nlocals, 0);
-        for (int i = 0; i < nbb_lattr(level); ++i)
-            for (const cattr *c : operations(a_bb_lattr(level, i))) {
+        for (int i = 0; i < level->n_bb; ++i)
+            for (const cattr *c : operations(level->bb_table[i])) {
                 const LocalWords words = words_of(dest_cattr(c));
                 std::fill(written + words.first, written + words.end(), 1);
                 // What has to be asked for its class may be no string when the loop begins.
@@ -175,15 +175,15 @@ struct Texts {
             read_local(compute(view.first, OP_ADD), view.count);
             load(view.count, view, TEXT_COUNT);
         }
-        add_cins_list(minfo, top_lattr(level), pad->bb_id, pad->bb_id, 1);
+        add_cins_list(minfo, level->top_index, pad->bb_id, pad->bb_id, 1);
     }
 };
 
 // The class String, if the loop reads characters of strings.
 const ClassClass *reads_texts(const loopinformation *loop) {
-    const loopattribute *level = outer_linfo(loop);
-    for (int i = 0; i < nbb_lattr(level); ++i)
-        for (const cattr *c : operations(a_bb_lattr(level, i)))
+    const loopattribute *level = loop->outer;
+    for (int i = 0; i < level->n_bb; ++i)
+        for (const cattr *c : operations(level->bb_table[i]))
             if (reads_text(c, TEXT_VALUE)) return static_cast<const fieldblock *>(c->resolved)->clazz;
     return nullptr;
 }
@@ -195,13 +195,13 @@ int keep_texts(methodinformation *minfo, dfq_attr *dfq) {
     mark_whole_texts(minfo);
     NotNull not_null{};
     bool changed = false;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        const loopinformation *loop = minfo->loop_table[i];
         const ClassClass *string = Is_valid_loop(loop) ? reads_texts(loop) : nullptr;
         if (!string) continue;
         if (!not_null.flow) not_null = find_not_null(minfo, dfq);
-        for (int k = nest_linfo(loop) - 1; k >= 0; --k) {
-            Texts texts{minfo, not_null, a_inner_linfo(loop, k),
+        for (int k = loop->nest_level - 1; k >= 0; --k) {
+            Texts texts{minfo, not_null, loop->inner[k],
                         wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals)};
             texts.note_written();
             const std::span blocks(texts.level->bb_table, texts.level->n_bb);

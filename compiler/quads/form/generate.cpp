@@ -355,7 +355,7 @@ static int generate_long_or_fp_compare(const Generator &g, cattr *next) {
 }
 
 static bool is_boolean_local(const Generator &g, int local) {
-    const local_entry *table = a_bb_minfo(g.minfo, 0)->local_var_tbl;
+    const local_entry *table = g.minfo->bb_table[0]->local_var_tbl;
     jit_assert(table);
     return !(table[local].attrib & LREG_NOT_BOOLEAN);
 }
@@ -387,7 +387,7 @@ static void generate_increment(const Generator &g) {
 static void generate_new(const Generator &g) {
     apply_rule(g, *quad_rule(OPC_NEW));
     if (Is_UnResolve(g.c)) return;
-    const cp_item *cp = mb_bbattr(g.bb)->fb.clazz->constantpool;
+    const cp_item *cp = g.bb->mb->fb.clazz->constantpool;
     // A handler may want to know what happened before memory ran out.
     if (cp[g.c->index].clazz->cbFinalizer || Is_intry_bbattr(g.bb)) set_raises(g.c, RAISES_ANY);
 }

@@ -173,11 +173,11 @@ static int transform_block(methodinformation *minfo, bbattribute *bb) {
     x.bb = bb;
     x.capacity = 2 * bb->n_code + 8;
     x.code = wmem_new<cattr *>(minfo->wsid_local, x.capacity);
-    print_debugfile_minfo(minfo, "enter BB [%d]: max_int_stack %d max_fp_stack %d\n", id_bbattr(bb),
+    print_debugfile_minfo(minfo, "enter BB [%d]: max_int_stack %d max_fp_stack %d\n", bb->bb_id,
                           bb->max_int_stack_index, bb->max_fp_stack_index);
 
     if (Is_attr_bbattr(bb, BBATTR_HANDLER_ENTRY) && bb->n_code > 0) emit_object_link(x, bb->code[0]);
-    if (id_bbattr(bb) == a_fwd_bbattr(a_bb_minfo(minfo, 0), 0) && bb->n_code > 0) {
+    if (bb->bb_id == minfo->bb_table[0]->fwd_entry[0] && bb->n_code > 0) {
         x.c = bb->code[0];
         clear_quadruple(x.c);
         minfo->n_expand_locals_by_arg = count_moving_locals(emit_entry_copies(x));
@@ -187,7 +187,7 @@ static int transform_block(methodinformation *minfo, bbattribute *bb) {
         clear_quadruple(x.c);
         if (expand(x)) return 1;
     }
-    print_debugfile_minfo(minfo, "exit BB [%d]: max_int_stack %d max_fp_stack %d\n", id_bbattr(bb),
+    print_debugfile_minfo(minfo, "exit BB [%d]: max_int_stack %d max_fp_stack %d\n", bb->bb_id,
                           bb->max_int_stack_index, bb->max_fp_stack_index);
 
     if (x.n > bb->n_code) bb->code = wmem_new<cattr *>(minfo->wsid, x.n);

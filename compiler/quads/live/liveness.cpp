@@ -53,8 +53,7 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
     const uint32_t *jsr_live = set_of(dfq->jsr_live, nbits), *handler_live = set_of(dfq->handler_live, nbits);
     print_debugfile_minfo(minfo, "Entering LiveVar_Q_Init_DataFlow_%c\n", flavour(nbits));
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        uint32_t *gen = set_of(flow[id_bbattr(bb)].gen, nbits),
-                 *kill = set_of(flow[id_bbattr(bb)].kill, nbits);
+        uint32_t *gen = set_of(flow[bb->bb_id].gen, nbits), *kill = set_of(flow[bb->bb_id].kill, nbits);
         auto use = [&](const uint32_t *set) {
             for (int i = 0; i < words; i++) gen[i] |= set[i];
         };
@@ -125,10 +124,10 @@ void livevar_handler_prepass(methodinformation *minfo, dfq_attr *dfq, FlowT *flo
     Solve_DataFlow_BV(minfo, dfq, flow, count, eqn);
 
     std::fill(jsr_live, jsr_live + words, 0);
-    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    const bbattribute *entry = minfo->bb_table[0];
     for (int i = entry->n_fwd_entry - 1; i > 0; i--) {
         const int target = entry->fwd_entry[i], hdr_bbidx = std::abs(target);
-        jit_assert(0 < hdr_bbidx && hdr_bbidx < nbb_minfo(minfo));
+        jit_assert(0 < hdr_bbidx && hdr_bbidx < minfo->n_bb);
         uint32_t *live = target > 0 ? handler_live : jsr_live;
         const uint32_t *in = set_of(flow[hdr_bbidx].in, nbits);
         unite(live, in, nbits);
@@ -158,7 +157,7 @@ void livevar_over_invocations(methodinformation *minfo, int nbits) {
     for (bbattribute *bb : reachable_blocks(minfo)) {
         if (!(bb->attr2 & BBATTR2_CALLS)) continue;
         std::copy_n(set_of(bb->entry_live_locals, nbits), bit_words(nbits), current);
-        print_genfile_minfo(minfo, "-- BB[%d] %08x\n", id_bbattr(bb), current[0]);
+        print_genfile_minfo(minfo, "-- BB[%d] %08x\n", bb->bb_id, current[0]);
         for (cattr *c : operations(bb)) {
             for_each_source(c, [&](const dunit *operand) {
                 if (!Get_lastuse_tag(tag_dunit(operand))) return;
@@ -186,18 +185,18 @@ void livevar_over_invocations(methodinformation *minfo, int nbits) {
 // does not let it.
 bool walk_once(methodinformation *minfo, const dfq_attr *dfq, FlowT *flow, uint32_t *live, LiveWalk walk) {
     const int nbits = n_set_members(minfo), words = bit_words(nbits);
-    flow[nbb_minfo(minfo) - 1].visited = 1;
+    flow[minfo->n_bb - 1].visited = 1;
     for (int i = minfo->n_dfs_list - 2; i > 0; i--) {
-        bbattribute *bb = a_bb_minfo(minfo, minfo->dfs_list[i]);
+        bbattribute *bb = minfo->bb_table[minfo->dfs_list[i]];
         std::fill_n(live, words, 0);
         for (int j = 0; j < bb->n_fwd_entry; j++) {
-            const FlowT &next = flow[a_fwd_bbattr(bb, j)];
+            const FlowT &next = flow[bb->fwd_entry[j]];
             if (!next.visited) return false;
             unite(live, set_of(next.in, nbits), nbits);
         }
         walk(minfo, dfq, bb, live);
-        std::copy_n(live, words, set_of(flow[id_bbattr(bb)].in, nbits));
-        flow[id_bbattr(bb)].visited = 1;
+        std::copy_n(live, words, set_of(flow[bb->bb_id].in, nbits));
+        flow[bb->bb_id].visited = 1;
     }
     return true;
 }
@@ -206,7 +205,7 @@ bool walk_once(methodinformation *minfo, const dfq_attr *dfq, FlowT *flow, uint3
 
 int walk_live_locals(methodinformation *minfo, dfq_attr *dfq, LiveWalk walk) {
     jit_assert(Is_quadruple_minfo(minfo));
-    const int count = nbb_minfo(minfo);
+    const int count = minfo->n_bb;
     FlowT *flow = wmem_new<FlowT>(minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = n_set_members(minfo);
@@ -224,7 +223,7 @@ int walk_live_locals(methodinformation *minfo, dfq_attr *dfq, LiveWalk walk) {
     Solve_DataFlow_BV(minfo, dfq, flow, count, &eqn);
     Dump_DataFlow_BV(minfo, dfq, flow, count, &eqn.nbits);
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        std::copy_n(set_of(flow[id_bbattr(bb)].out, eqn.nbits), bit_words(eqn.nbits), live);
+        std::copy_n(set_of(flow[bb->bb_id].out, eqn.nbits), bit_words(eqn.nbits), live);
         walk(minfo, dfq, bb, live);
     }
     return 0;

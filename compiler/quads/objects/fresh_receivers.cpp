@@ -27,7 +27,7 @@ struct Classes {
 
 // The receiver of the call that the guard leads to, or -1.
 int receiver_of(const methodinformation *minfo, const bbattribute *guarded) {
-    for (const cattr *c : operations(a_bb_minfo(minfo, a_fwd_bbattr(guarded, 1)))) {
+    for (const cattr *c : operations(minfo->bb_table[guarded->fwd_entry[1]])) {
         if (Get_OPC(c) == OPC_METHODTABLELOAD) return GET_SRC1(c);
         if (is_local_dunit(dest_cattr(c))) return -1;
     }
@@ -78,16 +78,16 @@ const cattr *guard_of(const bbattribute *bb) {
 
 void follow_classes(const Classes &classes) {
     const methodinformation *m = classes.minfo;
-    const bbattribute *entry = a_bb_minfo(m, 0);
-    for (int i = 0; i < nfwd_bbattr(entry); ++i) arrive(classes, a_bb_minfo(m, a_fwd_bbattr(entry, i)));
+    const bbattribute *entry = m->bb_table[0];
+    for (int i = 0; i < entry->n_fwd_entry; ++i) arrive(classes, m->bb_table[entry->fwd_entry[i]]);
     along_edges(in_order(m), [&](const bbattribute *bb) {
         if (!classes.waits[bb->bb_id]) return false;
         classes.waits[bb->bb_id] = 0;
         walk(classes, bb);
         const cattr *guard = guard_of(bb);
-        const int n = guard && is_decided(classes, bb, guard) ? 1 : nfwd_bbattr(bb);
+        const int n = guard && is_decided(classes, bb, guard) ? 1 : bb->n_fwd_entry;
         bool changed = false;
-        for (int s = 0; s < n; ++s) changed |= arrive(classes, a_bb_minfo(m, a_fwd_bbattr(bb, s)));
+        for (int s = 0; s < n; ++s) changed |= arrive(classes, m->bb_table[bb->fwd_entry[s]]);
         return changed;
     });
 }
@@ -104,7 +104,7 @@ bool has_guarded_objects(const methodinformation *minfo) {
 }  // namespace
 
 void bind_fresh_receivers(methodinformation *minfo, dfq_attr *dfq) {
-    if (njsr_minfo(minfo) > 0 || minfo->n_bb * minfo->nlocals > LARGEST_TABLES) return;
+    if (minfo->n_jsr_entry > 0 || minfo->n_bb * minfo->nlocals > LARGEST_TABLES) return;
     if (!has_guarded_objects(minfo)) return;
     wpc *pool = minfo->wsid_local;
     const Classes classes{minfo, wmem_new<const ClassClass *>(pool, minfo->n_bb * minfo->nlocals),

@@ -47,24 +47,24 @@ int look_through(const Region &r, const bbattribute *bb, int first) {
 }
 
 bool go_on(Region &r, const bbattribute *bb) {
-    for (int i = 0; i < nfwd_bbattr(bb); ++i) {
-        const int id = std::abs(a_fwd_bbattr(bb, i));
+    for (int i = 0; i < bb->n_fwd_entry; ++i) {
+        const int id = std::abs(bb->fwd_entry[i]);
         ++r.ways_in[id];
         if (r.facts[id] & SEEN) continue;
         if (r.n == LARGEST_REGION) return false;
         r.facts[id] |= SEEN;
-        r.blocks[r.n++] = a_bb_minfo(r.minfo, id);
+        r.blocks[r.n++] = r.minfo->bb_table[id];
     }
     return true;
 }
 
 // Whether some way from the block to the end of the region calls nobody.
 bool has_quiet_way(Region &r, const bbattribute *bb) {
-    for (int i = 0; i < nfwd_bbattr(bb); ++i) {
-        const int id = std::abs(a_fwd_bbattr(bb, i));
+    for (int i = 0; i < bb->n_fwd_entry; ++i) {
+        const int id = std::abs(bb->fwd_entry[i]);
         if (r.facts[id] & (CALLS | PASSED)) continue;
         r.facts[id] |= PASSED;
-        if (r.facts[id] & LEADS_OUT || has_quiet_way(r, a_bb_minfo(r.minfo, id))) return true;
+        if (r.facts[id] & LEADS_OUT || has_quiet_way(r, r.minfo->bb_table[id])) return true;
     }
     return false;
 }
@@ -88,7 +88,7 @@ bool can_wait(Region &r, const bbattribute *home, int enter) {
     if (all & CALLS && all & TAKES_OTHERS) return false;
     for (int i = 0; i < r.n; ++i) {
         const int id = r.blocks[i]->bb_id;
-        if (r.facts[id] & CALLS && r.ways_in[id] != nbwd_bbattr(r.blocks[i])) return false;
+        if (r.facts[id] & CALLS && r.ways_in[id] != r.blocks[i]->n_bwd_entry) return false;
     }
     return has_quiet_way(r, home);
 }
@@ -108,8 +108,8 @@ void take_at_start(methodinformation *minfo, bbattribute *bb, const cattr *enter
 }  // namespace
 
 int put_off_monitors(methodinformation *minfo) {
-    if (minfo->n_syncpairs == 0 || njsr_minfo(minfo) || is_set(minfo, B_NQSYNCOPT)) return 0;
-    const int n_bb = nbb_minfo(minfo);
+    if (minfo->n_syncpairs == 0 || minfo->n_jsr_entry || is_set(minfo, B_NQSYNCOPT)) return 0;
+    const int n_bb = minfo->n_bb;
     wpc *pool = minfo->wsid_local;
     // Copies of a pair have its number: they are treated alike.
     enum : uint8_t { WAITS = 1, MUST_NOT = 2 };

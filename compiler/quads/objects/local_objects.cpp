@@ -419,7 +419,7 @@ bool replace_object(methodinformation *minfo, const bbattribute *home, const cat
 int keep_local_objects(methodinformation *minfo, dfq_attr *dfq) {
     dfq->flags &= ~DFQ_LOCAL_OBJECTS;
     if (is_set(minfo, B_NQCOPYPROPA) || is_set(minfo, B_NQDEADSTORE) || !Is_quadruple_minfo(minfo)) return 0;
-    if (njsr_minfo(minfo) > 0 || bit_words(minfo->nlocals) > MOST_WORDS) return 0;
+    if (minfo->n_jsr_entry > 0 || bit_words(minfo->nlocals) > MOST_WORDS) return 0;
     bind_fresh_receivers(minfo, dfq);
     Decisions decisions = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     int n_left = MOST_OBJECTS;

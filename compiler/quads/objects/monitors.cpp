@@ -76,9 +76,9 @@ bool find_locks(const methodinformation *minfo, Locks &locks) {
 // What every way to a block holds. Handlers and subroutines begin with nothing: what a method has thrown
 // through is released.
 uint32_t *find_held(methodinformation *minfo, const Locks &locks, const int32_t *order, int n_order) {
-    uint32_t *held = wmem_new<uint32_t>(minfo->wsid_local, nbb_minfo(minfo));
-    std::fill_n(held, nbb_minfo(minfo), ~0u);
-    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    uint32_t *held = wmem_new<uint32_t>(minfo->wsid_local, minfo->n_bb);
+    std::fill_n(held, minfo->n_bb, ~0u);
+    const bbattribute *entry = minfo->bb_table[0];
     for (int i = 0; i < entry->n_fwd_entry; ++i) held[std::abs(entry->fwd_entry[i])] = 0;
     for (const bbattribute *bb : reachable_blocks(minfo))
         if (bb->attr2 & BBATTR2_TRANSFER_TARGET) held[bb->bb_id] = 0;

@@ -180,8 +180,8 @@ bool find_makers(Objects &o) {
 void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq) {
     Objects o{};
     o.minfo = minfo;
-    const int n = minfo->nlocals, n_bb = nbb_minfo(minfo);
-    if (njsr_minfo(minfo) || n * n_bb > LARGEST_TABLE || !find_makers(o)) return;
+    const int n = minfo->nlocals, n_bb = minfo->n_bb;
+    if (minfo->n_jsr_entry || n * n_bb > LARGEST_TABLE || !find_makers(o)) return;
     wpc *pool = minfo->wsid_local;
     o.at_start = wmem_new<Makers>(pool, n * n_bb);
     o.now = wmem_new<Makers>(pool, n);

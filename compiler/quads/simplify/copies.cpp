@@ -358,7 +358,7 @@ bool walk(Pass &p) {
     const bbattribute *previous = nullptr;
     bool dropped = false;
     for (int i = 0; i < p.n_blocks; ++i) {
-        bbattribute *bb = a_bb_minfo(p.minfo, p.blocks[i]);
+        bbattribute *bb = p.minfo->bb_table[p.blocks[i]];
         if (bb->n_code == 0 || Is_unreach_bbattr(bb)) continue;
         const bool goes_on = switches().between_blocks && previous && bb->n_bwd_entry == 1 &&
                              !(bb->attr2 & BBATTR2_TRANSFER_TARGET) &&
@@ -398,7 +398,7 @@ int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn)
         f.visited = !!(bb->attr2 & BBATTR2_TRANSFER_TARGET);
     }
     // Nothing is known where the method, a handler or a subroutine begins.
-    const bbattribute *entry = a_bb_minfo(minfo, 0);
+    const bbattribute *entry = minfo->bb_table[0];
     for (int i = 0; i < entry->n_fwd_entry; ++i) flow[std::abs(entry->fwd_entry[i])].visited = 1;
     return 0;
 }
@@ -413,7 +413,7 @@ void drop_unread(Pass &p) {
 
 // False: nothing does, so another walk would find what this one has found.
 bool find_what_arrives(Pass &p) {
-    const int count = nbb_minfo(p.minfo);
+    const int count = p.minfo->n_bb;
     FlowT *flow = wmem_new<FlowT>(p.minfo->wsid_local, count);
     EqnT eqn{};
     eqn.nbits = p.n_at_ends;
@@ -433,9 +433,9 @@ bool find_what_arrives(Pass &p) {
 }  // namespace
 
 void follow_decisions(methodinformation *minfo, dfq_attr *dfq, const uint8_t *decided) {
-    if (std::all_of(decided, decided + nbb_minfo(minfo), [](uint8_t way) { return way == 0; })) return;
-    for (int i = 0; i < nbb_minfo(minfo); ++i)
-        if (decided[i]) keep_edge(minfo, a_bb_minfo(minfo, i), decided[i] - 1);
+    if (std::all_of(decided, decided + minfo->n_bb, [](uint8_t way) { return way == 0; })) return;
+    for (int i = 0; i < minfo->n_bb; ++i)
+        if (decided[i]) keep_edge(minfo, minfo->bb_table[i], decided[i] - 1);
     order_blocks_anew(minfo, dfq);
 }
 
@@ -449,7 +449,7 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
     p.known.init(minfo);
     p.written_in = wmem_new<uint16_t>(minfo->wsid_local, minfo->nlocals + 1);
     p.crosses = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals + 1);
-    p.decided = wmem_new<uint8_t>(minfo->wsid_local, nbb_minfo(minfo));
+    p.decided = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     get_new_dfs_list(minfo, dfq, &p.n_blocks, &p.blocks);
     print_debugfile_minfo(minfo, "===== COPY PROPAGATION =====\n");
 

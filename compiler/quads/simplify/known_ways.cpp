@@ -49,7 +49,7 @@ int take_known_ways(methodinformation *minfo, dfq_attr *dfq) {
     for (bbattribute *bb : reachable_blocks(minfo)) {
         if (bb->bb_id == 0 || bb->n_fwd_entry != 1) continue;
         for (int ways = 0; ways < 4; ++ways) {  // the branch may lead to another one of its kind
-            const bbattribute *next = a_bb_minfo(minfo, bb->fwd_entry[0]);
+            const bbattribute *next = minfo->bb_table[bb->fwd_entry[0]];
             const cattr *branch = lonely_branch(next);
             Literal values[2] = {};
             if (!branch || next == bb || !find_constant(bb, data_dunit(src1_cattr(branch)), &values[0]))

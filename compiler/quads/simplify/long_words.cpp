@@ -365,7 +365,7 @@ void narrow(methodinformation *minfo, cattr *c, const uint32_t *needed) {
 // Leaves in `needed` what is needed at the block's start.
 void walk(const Need &need, const bbattribute *bb, uint32_t *needed, bool changes) {
     std::fill_n(needed, need.n_words, 0);
-    for (int i = 0; i < bb->n_fwd_entry; ++i) need.add(needed, need.at_entry(a_fwd_bbattr(bb, i)));
+    for (int i = 0; i < bb->n_fwd_entry; ++i) need.add(needed, need.at_entry(bb->fwd_entry[i]));
     for (int i = bb->n_code - 1; i >= 0; --i) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
@@ -382,7 +382,7 @@ bool walk_all(const Need &need, uint32_t *needed) {
     methodinformation *minfo = need.minfo;
     bool changed = false;
     for (int i = minfo->n_dfs_list - 1; i >= 0; --i) {
-        const bbattribute *bb = a_bb_minfo(minfo, minfo->dfs_list[i]);
+        const bbattribute *bb = minfo->bb_table[minfo->dfs_list[i]];
         if (bb->n_code == 0 && bb->n_fwd_entry == 0) continue;
         walk(need, bb, needed, false);
         uint32_t *entry = need.at_entry(bb->bb_id);
@@ -390,9 +390,8 @@ bool walk_all(const Need &need, uint32_t *needed) {
         std::copy_n(needed, need.n_words, entry);
         changed = true;
     }
-    const bbattribute *start = a_bb_minfo(minfo, 0);
-    for (int i = 1; i < start->n_fwd_entry; ++i)
-        need.add(need.handlers, need.at_entry(a_fwd_bbattr(start, i)));
+    const bbattribute *start = minfo->bb_table[0];
+    for (int i = 1; i < start->n_fwd_entry; ++i) need.add(need.handlers, need.at_entry(start->fwd_entry[i]));
     return changed;
 }
 
@@ -422,7 +421,7 @@ int narrow_longs(methodinformation *minfo, dfq_attr *dfq) {
     if (minfo->n_jsr_entry > 0 || is_set(minfo, B_NQDEADSTORE)) return 0;
     if (!(dfq->flags & DFQ_LONG_WORDS) && !has_conversion(minfo)) return 0;
     Need need{minfo, bit_words(minfo->nlocals + 1), nullptr, nullptr};
-    need.entries = wmem_new<uint32_t>(minfo->wsid_local, nbb_minfo(minfo) * need.n_words);
+    need.entries = wmem_new<uint32_t>(minfo->wsid_local, minfo->n_bb * need.n_words);
     need.handlers = wmem_new<uint32_t>(minfo->wsid_local, need.n_words);
     uint32_t *needed = wmem_new<uint32_t>(minfo->wsid_local, need.n_words);
     while (walk_all(need, needed)) {

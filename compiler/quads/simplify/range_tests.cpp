@@ -68,7 +68,7 @@ int join_range_tests(methodinformation *minfo, dfq_attr *dfq) {
         const int inside = side_if_less(branch);
         if (inside < 0 || !is_local_dunit(index) || !is_length(bb, src2_cattr(branch))) continue;
         if (!from) {
-            from = wmem_new<bbattribute *>(minfo->wsid_local, nbb_minfo(minfo));
+            from = wmem_new<bbattribute *>(minfo->wsid_local, minfo->n_bb);
             for (bbattribute *b : reachable_blocks(minfo))
                 for (int i = 0; i < b->n_fwd_entry; ++i) from[b->fwd_entry[i]] = b;
             crosses = find_crossing(minfo);

@@ -13,11 +13,11 @@
 #include "quads/versions/versions.h"
 
 int copy_as_rare_path(methodinformation *minfo, const loopattribute *level) {
-    const int n = nbb_lattr(level);
+    const int n = level->n_bb;
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
-    for (int i = 0; i < n; ++i) numbers[i] = a_bb_lattr(level, i)->bb_id;
+    for (int i = 0; i < n; ++i) numbers[i] = level->bb_table[i]->bb_id;
     const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
-    for (int i = 0; i < n; ++i) a_bb_minfo(minfo, copies + i)->attr2 |= BBATTR2_RARE_PATH;
+    for (int i = 0; i < n; ++i) minfo->bb_table[copies + i]->attr2 |= BBATTR2_RARE_PATH;
     minfo->method_attrib |= MATTR_RARE_PATHS;
     return copies;
 }
@@ -27,10 +27,10 @@ static bool is_rare(const bbattribute *bb) { return bb->attr2 & BBATTR2_RARE_PAT
 // All calls are rare, and without them something might leave the loop.
 static bool gains_without_calls(const loopinformation *loop) {
     if (!is_versionable(loop)) return false;
-    const loopattribute *level = a_inner_linfo(loop, 0);
+    const loopattribute *level = loop->inner[0];
     bool calls = false, reads = false;
-    for (int i = 0; i < nbb_lattr(level); ++i) {
-        const bbattribute *bb = a_bb_lattr(level, i);
+    for (int i = 0; i < level->n_bb; ++i) {
+        const bbattribute *bb = level->bb_table[i];
         for (const cattr *c : operations(bb)) {
             if (Is_invoke_cattr(c) && !is_rare(bb)) return false;
             calls |= Is_invoke_cattr(c);
@@ -43,14 +43,14 @@ static bool gains_without_calls(const loopinformation *loop) {
 int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq) {
     if (is_set(minfo, A_NLOOPVERSIONING) || !Is_attr_minfo(minfo, MATTR_RARE_PATHS)) return 0;
     bool changed = false;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        if (!gains_without_calls(a_loop_minfo(minfo, i))) continue;
-        const loopattribute *level = a_inner_linfo(a_loop_minfo(minfo, i), 0);
-        const int copies = copy_as_rare_path(minfo, level), n = nbb_lattr(level);
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        if (!gains_without_calls(minfo->loop_table[i])) continue;
+        const loopattribute *level = minfo->loop_table[i]->inner[0];
+        const int copies = copy_as_rare_path(minfo, level), n = level->n_bb;
         for (int k = 0; k < n; ++k)
-            for (int to = 0; to < n && !is_rare(a_bb_lattr(level, k)); ++to)
-                if (is_rare(a_bb_lattr(level, to)))
-                    redirect_edges(a_bb_lattr(level, k), a_bb_lattr(level, to)->bb_id, copies + to);
+            for (int to = 0; to < n && !is_rare(level->bb_table[k]); ++to)
+                if (is_rare(level->bb_table[to]))
+                    redirect_edges(level->bb_table[k], level->bb_table[to]->bb_id, copies + to);
         changed = true;
     }
     if (!changed) return 0;

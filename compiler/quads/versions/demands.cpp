@@ -192,7 +192,7 @@ void TestWriter::end_block() {
     if (!first) first = bb->bb_id;
     bb->code = wmem_new<cattr *>(minfo->wsid, bb->n_code = n);
     std::copy_n(code, n, bb->code);
-    set_successors(minfo, bb, {ent_lattr(round.level)});
+    set_successors(minfo, bb, {round.level->ent});
     n = 0;
 }
 
@@ -201,8 +201,8 @@ void TestWriter::end_block(cattr *branch, int failing) {
     branch->index = failing;
     branch->op1 = otherwise;
     end_block();
-    bbattribute *bb = a_bb_minfo(round.minfo, nbb_minfo(round.minfo) - 2);
-    set_successors(round.minfo, bb, {ent_lattr(round.level), otherwise});
+    bbattribute *bb = round.minfo->bb_table[round.minfo->n_bb - 2];
+    set_successors(round.minfo, bb, {round.level->ent, otherwise});
 }
 
 int TestWriter::local_of(const RoundValue &value) {
@@ -319,7 +319,6 @@ int write_tests(const Round &round, const Demands &demands, int otherwise) {
     for (int i = 0; i < demands.n_spans; ++i) test_span(w, demands.spans[i]);
     if (demands.n_sums > 0) write_sums(w, demands);
     if (w.n > 0) w.end_block();
-    for (int bb = w.first; bb < nbb_minfo(round.minfo) - 2; ++bb)
-        a_bb_minfo(round.minfo, bb)->fwd_entry[0] = bb + 1;
+    for (int bb = w.first; bb < round.minfo->n_bb - 2; ++bb) round.minfo->bb_table[bb]->fwd_entry[0] = bb + 1;
     return w.first;
 }

@@ -12,7 +12,7 @@
 
 Fill find_fill(const Round &round) {
     const bbattribute *bb = round.level->bwd_entry;
-    if (nbb_lattr(round.level) != 1 || round.n_tests != 1 || round.n_checks != 1 || !round.checks->is_proved)
+    if (round.level->n_bb != 1 || round.n_tests != 1 || round.n_checks != 1 || !round.checks->is_proved)
         return {};
     const ExitTest *test = round.tests;
     const int counter = test->compared.local;

@@ -22,8 +22,7 @@ static bool counts_rounds(const Round &round) {
     if (test.kind != strict && test.kind != other) return false;
     for (const bbattribute *bb : std::span(round.level->bb_table, round.level->n_bb))
         for (int i = 0; i < bb->n_fwd_entry; ++i)
-            if (bb != test.bb &&
-                (!round.holds[bb->fwd_entry[i]] || bb->fwd_entry[i] == ent_lattr(round.level)))
+            if (bb != test.bb && (!round.holds[bb->fwd_entry[i]] || bb->fwd_entry[i] == round.level->ent))
                 return false;
     return true;
 }

@@ -43,7 +43,7 @@ bool is_small(const Round &round) {
         }
     const auto stays = [](const SizeCheck &check) { return !check.is_proved; };
     return n <= MOST_OPERATIONS &&
-           nbb_lattr(round.level) + std::count_if(round.checks, round.checks + round.n_checks, stays) <=
+           round.level->n_bb + std::count_if(round.checks, round.checks + round.n_checks, stays) <=
                MOST_BLOCKS;
 }
 
@@ -143,7 +143,7 @@ static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
 void write_group(const Round &round, const RoundGroup &group) {
     methodinformation *minfo = round.minfo;
     const loopattribute *level = round.level;
-    const int n = nbb_lattr(level), entry = ent_lattr(level);
+    const int n = level->n_bb, entry = level->ent;
     const bbattribute *last = group.test->bb;
     const int back = last->fwd_entry[1] == entry, exit = last->fwd_entry[!back];
     const int place = std::find(level->bb_table, level->bb_table + n, last) - level->bb_table;
@@ -152,32 +152,32 @@ void write_group(const Round &round, const RoundGroup &group) {
     TestWriter w{round, entry, level->bwd_entry};
     const int limit = w.local_of(group.test->limit);
     const int farther = write_gate(w, group, limit);
-    const int gates = nbb_minfo(minfo) - 2;
-    for (int bb = w.first; bb < gates; ++bb) a_bb_minfo(minfo, bb)->fwd_entry[0] = bb + 1;
+    const int gates = minfo->n_bb - 2;
+    for (int bb = w.first; bb < gates; ++bb) minfo->bb_table[bb]->fwd_entry[0] = bb + 1;
     for (int i = 1; i < w.first; ++i)
-        if (i >= round.n_blocks || (!round.holds[i] && !Is_unreach_bbattr(a_bb_minfo(minfo, i))))
-            redirect_edges(a_bb_minfo(minfo, i), entry, w.first);
+        if (i >= round.n_blocks || (!round.holds[i] && !Is_unreach_bbattr(minfo->bb_table[i])))
+            redirect_edges(minfo->bb_table[i], entry, w.first);
 
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
-    for (int i = 0; i < n; ++i) numbers[i] = a_bb_lattr(level, i)->bb_id;
+    for (int i = 0; i < n; ++i) numbers[i] = level->bb_table[i]->bb_id;
     int copies[ROUNDS];
     for (int &copy : copies)
         copy = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
-    a_bb_minfo(minfo, gates)->fwd_entry[0] = copies[0] + first;
+    minfo->bb_table[gates]->fwd_entry[0] = copies[0] + first;
     for (int i = 0; i < ROUNDS - 1; ++i) {
         for (int k = 0; k < n; ++k)
-            redirect_edges(a_bb_minfo(minfo, copies[i] + k), copies[i] + first, copies[i + 1] + first);
-        keep_edge(minfo, a_bb_minfo(minfo, copies[i] + place), back);
+            redirect_edges(minfo->bb_table[copies[i] + k], copies[i] + first, copies[i + 1] + first);
+        keep_edge(minfo, minfo->bb_table[copies[i] + place], back);
     }
 
     // The group's last test, and the loop's own behind it.
     TestWriter after{round, exit, level->bwd_entry};
     after.compare(group.counter, opposite(group.test->kind), limit);
-    bbattribute *end = a_bb_minfo(minfo, copies[ROUNDS - 1] + place);
+    bbattribute *end = minfo->bb_table[copies[ROUNDS - 1] + place];
     TestWriter again{round, after.first, level->bwd_entry};
     again.compare(group.counter, opposite(group.test->kind), farther);
     keep_edge(minfo, end, back);
     redirect_edges(end, copies[ROUNDS - 1] + first, again.first);
-    a_bb_minfo(minfo, again.first)->fwd_entry[0] = copies[0] + first;
-    add_cins_list(minfo, top_lattr(level), w.first, nbb_minfo(minfo) - 2, 1);
+    minfo->bb_table[again.first]->fwd_entry[0] = copies[0] + first;
+    add_cins_list(minfo, level->top_index, w.first, minfo->n_bb - 2, 1);
 }

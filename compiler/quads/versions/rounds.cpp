@@ -170,7 +170,7 @@ void find_start(Round &round) {
     for (int i = 0; i < minfo->nlocals; ++i) round.start[i] = sum(i, 0, 0);
     const bbattribute *chain[MOST_BLOCKS];
     int n = 0;
-    const int entry = ent_lattr(round.level);
+    const int entry = round.level->ent;
     for (int to = entry; n < MOST_BLOCKS;) {
         const bbattribute *from = nullptr;
         int n_edges = 0;
@@ -180,7 +180,7 @@ void find_start(Round &round) {
             if (edges) from = bb, n_edges += edges;
         }
         const uint32_t has_other_ways = BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY;
-        const bbattribute *bb = a_bb_minfo(minfo, to);
+        const bbattribute *bb = minfo->bb_table[to];
         if (n_edges != 1 || std::find(chain, chain + n, from) != chain + n || bb->attr & has_other_ways ||
             bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
             break;
@@ -264,18 +264,18 @@ void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
 bool follow_round(Round &round, const int32_t *place, const int32_t *ways_in) {
     methodinformation *minfo = round.minfo;
     wpc *pool = minfo->wsid_local;
-    const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals, entry = ent_lattr(round.level);
+    const int n_blocks = round.level->n_bb, n_locals = minfo->nlocals, entry = round.level->ent;
     auto *values =
         wmem_new<RoundValue>(pool, n_blocks * n_locals + 1);  // at the start, then the end, of each
-    auto *work = wmem_new<int32_t>(pool, n_blocks), *ways_left = wmem_new<int32_t>(pool, nbb_minfo(minfo));
-    std::copy_n(ways_in, nbb_minfo(minfo), ways_left);
+    auto *work = wmem_new<int32_t>(pool, n_blocks), *ways_left = wmem_new<int32_t>(pool, minfo->n_bb);
+    std::copy_n(ways_in, minfo->n_bb, ways_left);
     std::copy_n(round.begin, n_locals, values + place[entry] * n_locals);
     std::fill_n(round.end, n_locals, RoundValue{});
     round.n_checks = round.n_tests = round.n_steady = 0;
     int n_work = 0, n_followed = 0;
     work[n_work++] = entry;
     while (n_work > 0) {
-        const bbattribute *bb = a_bb_minfo(minfo, work[--n_work]);
+        const bbattribute *bb = minfo->bb_table[work[--n_work]];
         RoundValue *here = values + place[bb->bb_id] * n_locals;
         walk_block(round, bb, here);
         ++n_followed;
@@ -317,7 +317,7 @@ int throwing_side(const methodinformation *minfo, const bbattribute *bb) {
     if (!branch || bb->n_fwd_entry != 2 || (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2))
         return -1;
     for (int side = 0; side < 2; ++side) {
-        const bbattribute *to = a_bb_minfo(minfo, bb->fwd_entry[side]);
+        const bbattribute *to = minfo->bb_table[bb->fwd_entry[side]];
         if (to->n_code > 0 && Is_athrow_cattr(last_code_bbattr(to))) return side;
     }
     return -1;
@@ -326,16 +326,16 @@ int throwing_side(const methodinformation *minfo, const bbattribute *bb) {
 bool analyse_round(Round &round) {
     methodinformation *minfo = round.minfo;
     wpc *pool = minfo->wsid_local;
-    const int n_blocks = nbb_lattr(round.level), n_locals = minfo->nlocals;
+    const int n_blocks = round.level->n_bb, n_locals = minfo->nlocals;
     if (n_blocks * n_locals > MOST_VALUES) return false;
-    round.n_blocks = nbb_minfo(minfo) - 1;
-    round.holds = wmem_new<uint8_t>(pool, nbb_minfo(minfo));
+    round.n_blocks = minfo->n_bb - 1;
+    round.holds = wmem_new<uint8_t>(pool, minfo->n_bb);
     round.changed = wmem_new<uint8_t>(pool, n_locals + MOST_STEADY);
-    auto *ways_in = wmem_new<int32_t>(pool, nbb_minfo(minfo));  // not followed yet
-    auto *place = wmem_new<int32_t>(pool, nbb_minfo(minfo));
+    auto *ways_in = wmem_new<int32_t>(pool, minfo->n_bb);  // not followed yet
+    auto *place = wmem_new<int32_t>(pool, minfo->n_bb);
     int n_operations = 0;
     for (int i = 0; i < n_blocks; ++i) {
-        const bbattribute *bb = a_bb_lattr(round.level, i);
+        const bbattribute *bb = round.level->bb_table[i];
         round.holds[bb->bb_id] = 1;
         place[bb->bb_id] = i;
         n_operations += bb->n_code;

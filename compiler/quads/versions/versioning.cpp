@@ -118,7 +118,7 @@ void print_analysis(const Round &round, const Demands &demands) {
 void make_versions(const Round &round, const Demands &demands) {
     methodinformation *minfo = round.minfo;
     const loopattribute *level = round.level;
-    const int entry = ent_lattr(level), n_old = nbb_minfo(minfo) - 1;
+    const int entry = level->ent, n_old = minfo->n_bb - 1;
     const auto drop_checks = [&] {
         for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
             if (check->is_proved) drop_check(minfo, *check);
@@ -131,9 +131,9 @@ void make_versions(const Round &round, const Demands &demands) {
         (std::find(level->bb_table, level->bb_table + level->n_bb, level->bwd_entry) - level->bb_table);
     const int tests = write_tests(round, demands, otherwise);
     for (int i = 1; i < n_old; ++i)
-        if (!round.holds[i] && !Is_unreach_bbattr(a_bb_minfo(minfo, i)))
-            redirect_edges(a_bb_minfo(minfo, i), entry, tests);
-    add_cins_list(minfo, top_lattr(level), tests, nbb_minfo(minfo) - 2, 1);
+        if (!round.holds[i] && !Is_unreach_bbattr(minfo->bb_table[i]))
+            redirect_edges(minfo->bb_table[i], entry, tests);
+    add_cins_list(minfo, level->top_index, tests, minfo->n_bb - 2, 1);
     drop_checks();
     read_steady_locals(round, demands);
 }
@@ -143,10 +143,10 @@ void make_versions(const Round &round, const Demands &demands) {
 bool is_versionable(const loopinformation *loop) {
     if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_ORIGINAL_VERSION))
         return false;
-    const loopattribute *level = a_inner_linfo(loop, 0);
+    const loopattribute *level = loop->inner[0];
     int n_operations = 0;
-    for (int i = 0; i < nbb_lattr(level); ++i) {
-        const bbattribute *bb = a_bb_lattr(level, i);
+    for (int i = 0; i < level->n_bb; ++i) {
+        const bbattribute *bb = level->bb_table[i];
         if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
         n_operations += bb->n_code;
     }
@@ -162,9 +162,9 @@ static bool has_calls(const loopattribute *level) {
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level) {
     if (has_calls(level)) return false;
     bool found = false;
-    for (int i = 0; i < nbb_lattr(level); ++i) {
-        for (const cattr *c : operations(a_bb_lattr(level, i))) found |= Get_OPC(c) == OPC_SIZECHECK;
-        found |= throwing_side(minfo, a_bb_lattr(level, i)) >= 0;
+    for (int i = 0; i < level->n_bb; ++i) {
+        for (const cattr *c : operations(level->bb_table[i])) found |= Get_OPC(c) == OPC_SIZECHECK;
+        found |= throwing_side(minfo, level->bb_table[i]) >= 0;
     }
     return found;
 }
@@ -175,18 +175,18 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         if (is_set(minfo, off)) return 0;
     dominators dominated{};
     bool changed = false;
-    for (int i = 0; i < nloop_minfo(minfo); ++i) {
-        const loopinformation *loop = a_loop_minfo(minfo, i);
-        if (nbb_minfo(minfo) > MOST_BLOCKS) break;
-        if (!is_versionable(loop) || has_calls(a_inner_linfo(loop, 0))) continue;
-        if (!has_only_checks(minfo, a_inner_linfo(loop, 0)) &&
-            (nloop_minfo(minfo) > MOST_LOOPS || !may_go_in_groups(a_inner_linfo(loop, 0))))
+    for (int i = 0; i < minfo->n_loops; ++i) {
+        const loopinformation *loop = minfo->loop_table[i];
+        if (minfo->n_bb > MOST_BLOCKS) break;
+        if (!is_versionable(loop) || has_calls(loop->inner[0])) continue;
+        if (!has_only_checks(minfo, loop->inner[0]) &&
+            (minfo->n_loops > MOST_LOOPS || !may_go_in_groups(loop->inner[0])))
             continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         const WorkScope analysis(minfo->wsid_local);
         Round round{};
         round.minfo = minfo;
-        round.level = a_inner_linfo(loop, 0);
+        round.level = loop->inner[0];
         round.dominated = &dominated;
         print_title(minfo, "Init of");
         if (!analyse_round(round) || is_short(round)) continue;
