@@ -230,7 +230,8 @@ bool unroll_short_loops(methodinformation *minfo) {
     for (int i = 0; i < minfo->n_loops; ++i) {
         const loopinformation *loop = minfo->loop_table[i];
         if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE)) continue;
-        found[n] = {.level = loop->inner[0]};
+        found[n] = {};
+        found[n].level = loop->inner[0];
         n += is_short(minfo, found[n]);
     }
     if (n == 0) return false;
