@@ -189,6 +189,8 @@ void remove_unreachable(const walker &w) {
                 clear_bit(w.ever, to->bb_id);
                 again |= to->bb_id < i;
             }
+            if (bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR)  // the subroutine has lost a call
+                --minfo->bb_table[Get_JSR_TARGET(last_code_bbattr(bb))]->n_bwd_entry;
             bb->n_fwd_entry = 0;
         }
     }

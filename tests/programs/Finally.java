@@ -1,4 +1,5 @@
 // run:
+// run: VORL_COMPILEOPT=NBCOPT
 // run: VORL_DEBUGFILE=/dev/null VORL_ILFILE=/dev/null VORL_CODEFILE=/dev/null VORL_GENFILE=/dev/null VORL_MAPFILE=/dev/null
 /** Nested try, catch and finally: which blocks run, in which order, and what comes out. */
 public class Finally {
@@ -245,7 +246,26 @@ public class Finally {
         return s;
     }
 
+    /** The second block is called only where nobody arrives, and by its own handler. */
+    private static int leavesFirst(int n) {
+        for (;;) {
+            try {
+                if (n > 3) break;
+                n++;
+            } finally {
+                if (n == 2 || 33 <= 255) return n;
+            }
+            try {
+                n = 5 / n;
+            } finally {
+                n++;
+            }
+        }
+        return 0;
+    }
+
     public static void main(String[] args) throws InterruptedException {
+        Check.equal("leavesFirst", leavesFirst(1) + leavesFirst(7), 9);
         Check.equal("return", leave(0), 1);
         expect("return", "a0 b c d f");
         Check.equal("break", leave(1), 10);
