@@ -40,6 +40,7 @@ public class LateMonitors {
         }
         synchronized void always(int n) { look(this); sum += n; }
         final synchronized int told(int n) { look(this); return sum + n; }
+        final synchronized int less(int n) { return sum - n; }
     }
 
     static String look(Object o) {
@@ -109,9 +110,22 @@ public class LateMonitors {
         return sum;
     }
 
+    /** Two rounds that are written out: the monitor is kept from call to call, but in each round at other places. */
+    static int kept(Gate gate, int n) {
+        int sum = 0;
+        for (int i = 0; i < 2; i++) {
+            sum += gate.less(i);
+            if (i == 1 && n > 0) calls++;
+            sum += gate.less(n);
+            if (i == 0 && n > 0) calls++;
+            sum += gate.less(5);
+        }
+        return sum;
+    }
+
     static void runAll(int seed) {
         first.sum = second.sum = held = calls = 0;
-        int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5);
+        int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5) + kept(first, seed);
         try {
             leaves(10);
         } catch (IllegalArgumentException e) {

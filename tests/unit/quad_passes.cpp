@@ -48,7 +48,7 @@ static const PassRow monitors[] = {
               "syncexit 4 id=3; LL6 syncexit 6 id=2; LI8 = LI10 iload; UI0 = LI8 ireturn"},
     {"the same object again: the monitor is kept",
      "iinc 0 -20 iinc 0 -21 iinc 1 1 iinc 0 -40 iinc 0 -41 iload_1 ireturn",
-     ONE_SLOT "LL6 = LO9 syncenter 6 id=2 Object (9); LI10 = LI10, PI1 iop2-add; LL6 syncexit 6 id=4; "
+     ONE_SLOT "LL6 = LO9 syncenter 6 id=2 Object (9); LI10 = LI10, PI1 iop2-add; LL6 syncexit 6 id=2; "
               "LI8 = LI10 iload; UI0 = LI8 ireturn"},
     {"another object in the same local",
      "iinc 0 -20 iinc 0 -21 iinc 0 1 iinc 0 -40 iinc 0 -41 iload_1 ireturn",

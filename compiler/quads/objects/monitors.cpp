@@ -6,6 +6,7 @@
 // words.
 
 #include <algorithm>
+#include <numeric>
 
 #include "dump/dump.h"
 #include "graph/until_stable.h"
@@ -136,17 +137,26 @@ int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq) {
     for_each_enter([&](const bbattribute *bb, int i, uint32_t now, uint32_t) {
         stays[bb->code[i]->index] |= !(now & locks.of_object(bb->code[i], false));
     });
+    // A monitor that is kept from one pair to the next joins them: what enters and leaves it has one number.
+    int *numbers = wmem_new<int>(minfo->wsid_local, minfo->n_syncpairs);
+    std::iota(numbers, numbers + minfo->n_syncpairs, 0);
     for_each_enter([&](const bbattribute *bb, int i, uint32_t, uint32_t given_back) {
         cattr *enter = bb->code[i];
         if (!stays[enter->index] || !(given_back & locks.of_object(enter, true))) return;
         cattr *exit = release_before(bb, i);
         if (!exit || !stays[exit->index]) return;
+        std::replace(numbers, numbers + minfo->n_syncpairs, int{numbers[enter->index]},
+                     int{numbers[exit->index]});
         remove_record(exit);
         remove_record(enter);
     });
     for (const bbattribute *bb : reachable_blocks(minfo))
-        for (cattr *c : operations(bb))
-            if ((Get_OPC(c) == OPC_SYNCENTER || Get_OPC(c) == OPC_SYNCEXIT) && !stays[c->index])
+        for (cattr *c : operations(bb)) {
+            if (Get_OPC(c) != OPC_SYNCENTER && Get_OPC(c) != OPC_SYNCEXIT) continue;
+            if (stays[c->index])
+                c->index = numbers[c->index];
+            else
                 remove_record(c);
+        }
     return 0;
 }
