@@ -112,6 +112,13 @@ public class LoopIndexes {
         return i;
     }
 
+    /** Only a negative index gets into the loop. */
+    static int filledToZero(int[] a, int k) {
+        int i;
+        for (i = k; i < 0; i++) a[i] = 7;
+        return i;
+    }
+
     static int filledShorts(int[] a, int k, int n) {
         short[] s = new short[a.length];
         byte[] b = new byte[a.length];
@@ -233,6 +240,7 @@ public class LoopIndexes {
             new Case("pairs") { int run(int[] a, int k, int n) { return pairs(a, k, n); } },
             new Case("filled") { int run(int[] a, int k, int n) { return filled(a, k, n); } },
             new Case("filled once") { int run(int[] a, int k, int n) { return filledAtLeastOnce(a, k, n); } },
+            new Case("to zero") { int run(int[] a, int k, int n) { return filledToZero(a, k); } },
             new Case("shorts") { int run(int[] a, int k, int n) { return filledShorts(a, k, n); } },
             new Case("counted") { int run(int[] a, int k, int n) { return counted(a, k, n); } },
             new Case("largest") { int run(int[] a, int k, int n) { return largest(a, k, n); } },

@@ -14,6 +14,7 @@ Fill find_fill(const Round &round) {
     const bbattribute *bb = round.level->bwd_entry;
     if (round.level->n_bb != 1 || round.n_tests != 1 || round.n_checks != 1 || !round.checks->is_proved)
         return {};
+    if (Get_OPC(branch_of(bb)) != OPC_ICMP2) return {};  // up to 0 there is nothing to fill
     const ExitTest *test = round.tests;
     const int counter = test->compared.local;
     const RoundValue next{RoundValue::SUM, counter, 1, 1}, same{RoundValue::SUM, counter, 0, 0};
