@@ -4,6 +4,7 @@
  * the same exception and contents.
  */
 public class SteadyElements {
+    private static final int[] PLACES = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11};
     private static int[][] other;
 
     /** One loop over the rows `t`; `i` and `n` are what it likes. */
@@ -105,7 +106,20 @@ public class SteadyElements {
         return s;
     }
 
+    /** There are more indexes than are looked at before a loop, so the row that limits it is not loaded there. */
+    static int crowded(int[][] t, int n) {
+        int[] a = new int[12], p = PLACES;
+        int b = p[0], c = p[1], d = p[2], e = p[3], f = p[4], g = p[5], h = p[6], i = p[7], k = p[8], l = p[9], m = p[10],
+            o = p[11], s = 0, j = -5;
+        do {
+            a[b]++; a[c]++; a[d]++; a[e]++; a[f]++; a[g]++; a[h]++; a[i]++; a[k]++; a[l]++; a[m]++; a[o]++;
+            s += 3;
+        } while (++j < t[1].length);
+        return s + a[n];
+    }
+
     private static final Case[] CASES = {
+        new Case("crowded") { int run(int[][] t, int i, int n) { return crowded(t, n); } },
         new Case("asked") { int run(int[][] t, int i, int n) { return asked(i < 0 ? (Object) new int[] {7, 7} : t, n); } },
         new Case("path") { int run(int[][] t, int i, int n) { return path(t, i, n); } },
         new Case("sometimes") { int run(int[][] t, int i, int n) { return sometimes(t, i, n); } },

@@ -32,6 +32,7 @@ static bool demand_rounds(const Round &round, Demands &demands) {
     const ExitTest &test = test_of(round);
     const RoundValue &next = test.compared;
     const Bound start = start_of(round, next.local), limit = base_of(round, test.limit);
+    if (!use_steady(demands, test.limit.local)) return false;  // it is read even where nothing need be tested
     const int64_t limit_offset = limit.offset + (test.limit.is_constant() ? test.limit.low : 0);
     const auto as_length = [](const Bound &bound, int64_t offset) {
         const auto value = static_cast<int32_t>(offset);
