@@ -22,14 +22,13 @@ constexpr int SITE_CALL = 5, SITE_MOVE = 5, SITE_JUMP_DISTANCE = 1;  // bytes; a
 enum SiteIndexBits : uint32_t {
     SITE_INDEX = 0x3FFFFFFF,
     SITE_VALUE_UNUSED = 0x80000000,  // loads
-    SITE_HIGH_UNUSED = 0x40000000,   // loads of longs
     SITE_STATIC_CALL = 0x80000000,   // direct calls
 };
 
 // ---- Sites that call a stub: fields, and direct calls
-//      site   call stub; for a field no-operations up to the length of the finished instructions
+//      site   call stub; for a field no-operations up to the length of the finished instruction
 //      stub   push the registers; load arguments; call gate; pop them; ret
-// After the return of a field's stub stand the finished instructions, with ADDRESS_PATCHED_LATER for the
+// After the return of a field's stub stands the finished instruction, with ADDRESS_PATCHED_LATER for the
 // address; after that of a call's stub, the push of the method block that precedes a direct call's first
 // target.
 constexpr Reg FIELD_STUB_SAVES[] = {EAX, ECX, EBX};

@@ -27,20 +27,17 @@ constexpr uint8_t CALL = 0xE8;
 
 class Patch {
   public:
-    // Takes over the next instruction of the template.
-    void add(const uint8_t *&from, uint32_t address) {
+    // Takes over the template.
+    void set(const uint8_t *finished, uint32_t address) {
         constexpr uint8_t STORE_IMMEDIATE = 0xC7;
         constexpr int OPERAND = 2;  // behind opcode and ModRM byte
-        int length = *from == STORE_IMMEDIATE ? 10 : 6;
-        jit_assert(std::strchr("\x8B\x89\xC7\xD9\xDD", *from));
-        jit_assert(!std::memcmp(from + OPERAND, &ADDRESS_PATCHED_LATER, 4));
-        std::memcpy(bytes + n, from, length);
-        std::memcpy(bytes + n + OPERAND, &address, 4);
-        from += length;
-        n += length;
+        jit_assert(std::strchr("\x8B\x89\xC7\xD9\xDD\x8D", *finished));
+        jit_assert(!std::memcmp(finished + OPERAND, &ADDRESS_PATCHED_LATER, 4));
+        std::memcpy(bytes, finished, n = *finished == STORE_IMMEDIATE ? 10 : 6);
+        std::memcpy(bytes + OPERAND, &address, 4);
     }
 
-    void add_no_operation() {
+    void set_no_operation() {
         static const uint8_t lea_eax_eax[] = {0x8D, 0x80, 0, 0, 0, 0};
         std::memcpy(bytes, lea_eax_eax, n = sizeof lea_eax_eax);
     }
@@ -82,7 +79,7 @@ class Patch {
     }
 
   private:
-    uint8_t bytes[20];
+    uint8_t bytes[10];
     int n = 0;
 };
 
@@ -112,15 +109,11 @@ void patch_field_access(GateCall *call, bool is_static, bool store) {
                        : is_wide  ? reinterpret_cast<uintptr_t>(fb->u.static_address)
                                   : reinterpret_cast<uintptr_t>(&fb->u.static_value);
 
-    const uint8_t *finished = call->return_address + after_stub(FIELD_STUB_SAVES);
     Patch patch;
-    if (!store && (call->eax & SITE_VALUE_UNUSED)) {
-        patch.add_no_operation();
-    } else {
-        patch.add(finished, address);
-        if (*fb->signature == 'J' && (store || !(call->eax & SITE_HIGH_UNUSED)))
-            patch.add(finished, address + 4);
-    }
+    if (!store && (call->eax & SITE_VALUE_UNUSED))
+        patch.set_no_operation();
+    else
+        patch.set(call->return_address + after_stub(FIELD_STUB_SAVES), address);
     auto *site = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE] - SITE_CALL);
     if (is_static && !is_initialized(fb->clazz)) {
         if (const uint8_t *detour = patch.detour(site))

@@ -70,6 +70,12 @@ memop address_memop(uint32_t address) {
     return m;
 }
 
+memop long_memop(int address) {
+    memop m = heap_memop(FIELD_LOAD | MEM_MAY_FAULT, SZ_QWORD);
+    m.breg = address;
+    return m;
+}
+
 memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) {
     constexpr int LAST_FAULTING_OFFSET = 0xEFFF;  // within the first pages, which are never mapped
     const fieldblock *fb = field_of(c);
@@ -173,7 +179,7 @@ static void store_long(inst_attr *ia, const op_pair &value, const memop &m) {
 
 static bool is_volatile(cattr **slot) { return slot && memory_changed(*slot) == MEMORY_ALL; }
 
-static void load_long_at_once(inst_attr *ia, const op_pair &dst, const memop &m) {
+void gen_load_long_at_once(inst_attr *ia, const op_pair &dst, const memop &m) {
     const int disp = reserve_fp_spill(ia, SZ_QWORD), top = _alloc_fp_reg(ia);
     gen_fild_memop(ia, m);
     release_address(ia, m);
@@ -185,7 +191,7 @@ static void load_long_at_once(inst_attr *ia, const op_pair &dst, const memop &m)
     load_long(ia, dst, copy);
 }
 
-static void store_long_at_once(inst_attr *ia, const op_pair &value, const memop &m) {
+void gen_store_long_at_once(inst_attr *ia, const op_pair &value, const memop &m) {
     memop copy = heap_memop(STACK_LOAD, SZ_QWORD);
     copy.breg = ESP;
     copy.offset = reserve_fp_spill(ia, SZ_QWORD);
@@ -206,7 +212,7 @@ void gen_fence(inst_attr *ia) {
 void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot) {
     if (is_volatile(slot) && m.size == SZ_QWORD && !is_op_fp_kind(dst.low) && !is_op_vacant(dst.low) &&
         !is_op_vacant(dst.high)) {
-        load_long_at_once(ia, dst, m);
+        gen_load_long_at_once(ia, dst, m);
     } else if (slot && gen_load_fp_into_frame(ia, dst.low, m, slot)) {
         release_address(ia, m);
     } else if (is_op_fp_kind(dst.low)) {
@@ -270,7 +276,7 @@ void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr 
         if (m.size != SZ_QWORD)
             store_word(ia, m, 0, value.low);
         else
-            is_volatile(slot) ? store_long_at_once(ia, value, m) : store_long(ia, value, m);
+            is_volatile(slot) ? gen_store_long_at_once(ia, value, m) : store_long(ia, value, m);
     }
     release_address(ia, m);
     if (is_volatile(slot)) gen_fence(ia);

@@ -22,6 +22,7 @@ memop word_memop(inst_attr *ia, const op_desc &object, int offset);
 memop method_memop(inst_attr *ia, const op_desc &table,
                    const op_desc &index);  // method block in a method table
 memop address_memop(uint32_t address);     // a word that never changes
+memop long_memop(int address);             // a long in a field whose address the register holds
 // Tests the object first where an access would not fault on null.
 memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c);
 memop static_memop(const fieldblock *fb);
@@ -31,6 +32,9 @@ const fieldblock *field_of(const cattr *c);  // of a resolved access
 // `slot`: the place of the operation, which may do more than to load or store: see what its neighbours want.
 void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **slot = nullptr);
 void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr **slot = nullptr);
+// What volatile fields want: both words of a long go at once.
+void gen_load_long_at_once(inst_attr *ia, const op_pair &dst, const memop &m);
+void gen_store_long_at_once(inst_attr *ia, const op_pair &value, const memop &m);
 // What follows a store to a volatile field: other processors see it before the thread reads on.
 void gen_fence(inst_attr *ia);
 // Word `i` of a value, the lower one first.

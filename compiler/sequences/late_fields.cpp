@@ -17,7 +17,7 @@
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
 
-// A word, float or double that the finished instructions move.
+// What the finished instruction loads or stores, unless it is a float or double.
 struct late_value {
     int32_t value;  // a register, or the constant that is stored
     bool is_constant;
@@ -29,10 +29,10 @@ struct late_access {
     uint32_t index;  // constant-pool index and SiteIndexBits
     const methodblock *caller;
     uint32_t x87_state;
-    int32_t base;  // register of the object, NO_REG for a static
-    int32_t n_words;
-    late_value words[2];  // low, high; of a float or double nothing: it is on top of the x87 stack
-    int32_t sp_offset;    // below the site's return address
+    int32_t base;       // register of the object, NO_REG for a static
+    late_value value;   // of a long the register for the field's address; of a float or double nothing: it is
+                        // on top of the x87 stack
+    int32_t sp_offset;  // below the site's return address
     code_place place;
     bool operator==(const late_access &) const = default;
 };
@@ -61,15 +61,10 @@ static bool is_store(const late_access &a) {
     return (a.opcode >= OPC_IPUTFIELD && a.opcode <= OPC_APUTFIELD) || a.opcode >= OPC_IPUTSTATIC;
 }
 
-static int instruction_size(const late_access &a, int word) {
-    return a.n_words && a.words[word].is_constant ? 10 : 6;
-}
+// Opcodes come in groups, one for each of the types I, L, F, D, A.
+static int type_of(const late_access &a) { return OPC_IGETFIELD + (a.opcode - OPC_IGETFIELD) % 5; }
 
-static int site_size(const late_access &a) {
-    int size = instruction_size(a, 0);
-    if (a.n_words == 2) size += instruction_size(a, 1);
-    return size;
-}
+static int site_size(const late_access &a) { return a.value.is_constant ? 10 : 6; }
 
 static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
     jit_assert(index > 0 && !(index & ~SITE_INDEX));
@@ -78,7 +73,6 @@ static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
             ia->BB_tbl[ia->current_bb]->mb,
             encode_hw_fp_stack(ia),
             NO_REG,
-            0,
             {},
             0,
             ia->md.place};
@@ -98,6 +92,13 @@ static void gen_site(inst_attr *ia, late_access access) {
     note_line(ia, ia->md.place.line);  // what takes the site's place may fault
 }
 
+// The field may be volatile, so the site gives its address, and both words go at once.
+static memop gen_site_of_long(inst_attr *ia, late_access access) {
+    access.value = {new_register(ia), false};
+    gen_site(ia, access);
+    return long_memop(access.value.value);
+}
+
 static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access) {
     if (is_op_vacant(dst.low)) {
         access.index |= SITE_VALUE_UNUSED;
@@ -108,19 +109,17 @@ static void gen_late_load(inst_attr *ia, const op_pair &dst, late_access access)
         gen_site(ia, access);
         return gen_set_fp_result(ia, dst.low, top, true);
     }
-    const bool is_long = access.opcode == OPC_LGETFIELD || access.opcode == OPC_LGETSTATIC;
-    const int low = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
-    access.words[access.n_words++] = {low, false};
-    int high = NO_REG;
-    if (is_op_vacant(dst.high)) {
-        if (is_long) access.index |= SITE_HIGH_UNUSED;
-    } else {
-        high = ireg_to_reg(_get_rd_int_oprnd(ia, dst.high, true));
-        access.words[access.n_words++] = {high, false};
+    if (!is_op_vacant(dst.high)) {
+        const memop m = gen_site_of_long(ia, access);
+        gen_load_long_at_once(ia, dst, m);
+        return release(ia, m.breg);
     }
+    if (type_of(access) == OPC_LGETFIELD)
+        access.opcode -= OPC_LGETFIELD - OPC_IGETFIELD;  // the low word alone
+    const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
+    access.value = {reg, false};
     gen_site(ia, access);
-    bind_result(ia, dst.low, low);
-    if (high != NO_REG) bind_result(ia, dst.high, high);
+    bind_result(ia, dst.low, reg);
 }
 
 static late_value take_value(inst_attr *ia, const op_desc &value) {
@@ -133,17 +132,17 @@ static void gen_late_store(inst_attr *ia, const op_pair &value, late_access acce
         const int top = get_loaded_fp_oprnd(ia, value.low);
         access.x87_state = encode_hw_fp_stack(ia);
         gen_site(ia, access);
-        gen_fence(ia);
         _free_fp_reg(ia, top);
-        return invalidate_lastuse_oprnd(ia, value.low);
+    } else if (type_of(access) == OPC_LGETFIELD) {
+        const memop m = gen_site_of_long(ia, access);
+        gen_store_long_at_once(ia, value, m);
+        release(ia, m.breg);
+    } else {
+        access.value = take_value(ia, value.low);
+        gen_site(ia, access);
+        if (!access.value.is_constant) release(ia, access.value.value);
     }
-    access.words[access.n_words++] = take_value(ia, value.low);
-    if (access.opcode == OPC_LPUTFIELD || access.opcode == OPC_LPUTSTATIC)
-        access.words[access.n_words++] = take_value(ia, value.high);
-    gen_site(ia, access);
     gen_fence(ia);  // nobody knows yet whether the field is volatile
-    for (int i = 0; i < access.n_words; ++i)
-        if (!access.words[i].is_constant) release(ia, access.words[i].value);
     invalidate_lastuse_oprnd(ia, value);
 }
 
@@ -181,23 +180,23 @@ static RuntimeSlot resolver_of(int opcode) {
                                       : ofs_putstatic;
 }
 
-// One of the finished instructions.
-static void gen_template(inst_attr *ia, const late_access &a, const late_value &v) {
+// The finished instruction.
+static void gen_template(inst_attr *ia, const late_access &a) {
     const uint32_t base = a.base == NO_REG ? ADDRESS_PATCHED_LATER : uint32_t(a.base);
     constexpr int disp = ADDRESS_PATCHED_LATER;
-    const bool is_fp = a.n_words == 0;
-    const int letter = (a.opcode - OPC_IGETFIELD) % 5;  // I, L, F, D, A
-    const bool is_float = letter == OPC_FGETFIELD - OPC_IGETFIELD;
-    if (is_fp && is_store(a))
-        _gen_FST_mm(ia, base, 0, 0, disp, true, is_float);
-    else if (is_fp)
-        _gen_FLD_mm(ia, base, 0, 0, disp, is_float);
+    const int type = type_of(a), reg = a.value.value;
+    const bool is_float = type == OPC_FGETFIELD;
+    if (type == OPC_LGETFIELD)
+        _gen_lea_gr_mm(ia, reg, base, 0, 0, disp);
+    else if (is_float || type == OPC_DGETFIELD)
+        is_store(a) ? _gen_FST_mm(ia, base, 0, 0, disp, true, is_float)
+                    : _gen_FLD_mm(ia, base, 0, 0, disp, is_float);
     else if (!is_store(a))
-        _gen_move_gr_mem(ia, v.value, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
-    else if (v.is_constant)
-        _gen_move_mm_i4(ia, base, 0, 0, disp, v.value, SZ_DWORD);
+        _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
+    else if (a.value.is_constant)
+        _gen_move_mm_i4(ia, base, 0, 0, disp, reg, SZ_DWORD);
     else
-        _gen_move_mm_gr(ia, base, 0, 0, disp, v.value, SZ_DWORD);
+        _gen_move_mm_gr(ia, base, 0, 0, disp, reg, SZ_DWORD);
 }
 
 static void gen_stub(inst_attr *ia, const late_access &a) {
@@ -210,9 +209,7 @@ static void gen_stub(inst_attr *ia, const late_access &a) {
     _gen_call_runtime(ia, resolver_of(a.opcode));
     restore_after_gate(ia, FIELD_STUB_SAVES);
     _gen_ret(ia);
-    if (a.index & SITE_VALUE_UNUSED) return;
-    gen_template(ia, a, a.words[0]);
-    if (a.n_words == 2) gen_template(ia, a, a.words[1]);
+    if (!(a.index & SITE_VALUE_UNUSED)) gen_template(ia, a);
 }
 
 static const resolve_site *first_like(const resolve_site *list, const resolve_site *site) {

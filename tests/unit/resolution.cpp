@@ -67,9 +67,9 @@ struct Access {
     int slot;
     const char *signature;                // of the field
     int access;                           // ACC_STATIC or 0
-    std::initializer_list<int> finished;  // instructions with 0xD0 in place of each displacement or address
+    std::initializer_list<int> finished;  // instruction with 0xD0 in place of displacement or address
     uint32_t index_bits;
-    std::initializer_list<int> after;  // brings a loaded value to the result registers
+    std::initializer_list<int> after;  // with the field's address: loads or stores the value
 };
 
 constexpr int D = 0xD0;
@@ -77,24 +77,17 @@ constexpr int D = 0xD0;
 const Access accesses[] = {
     {"int", ofs_getfield, "I", 0, {0x8B, 0x80, D}, 0, {}},
     {"int unused", ofs_getfield, "I", 0, {}, 0x80000000, {0xB8, 0x55, 0, 0, 0}},
-    {"long", ofs_getfield, "J", 0, {0x8B, 0x88, D, 0x8B, 0x90, D}, 0, {0x89, 0xC8}},
-    {"low half", ofs_getfield, "J", 0, {0x8B, 0x80, D}, 0x40000000, {}},
+    {"long", ofs_getfield, "J", 0, {0x8D, 0x88, D}, 0, {0x8B, 0x51, 4, 0x8B, 0x01}},
     {"float", ofs_getfield, "F", 0, {0xD9, 0x80, D}, 0, {}},
     {"double", ofs_getfield, "D", 0, {0xDD, 0x80, D}, 0, {}},
     {"store int", ofs_putfield, "I", 0, {0x89, 0x90, D}, 0, {}},
     {"store immediate", ofs_putfield, "I", 0, {0xC7, 0x80, D, 0x78, 0x56, 0x34, 0x12}, 0, {}},
-    {"store long", ofs_putfield, "J", 0, {0x89, 0x90, D, 0x89, 0x88, D}, 0, {}},
+    {"store long", ofs_putfield, "J", 0, {0x8D, 0x80, D}, 0, {0x89, 0x10, 0x89, 0x48, 4}},
     {"static int", ofs_getstatic, "I", ACC_STATIC, {0x8B, 0x05, D}, 0, {}},
-    {"static long", ofs_getstatic, "J", ACC_STATIC, {0x8B, 0x05, D, 0x8B, 0x15, D}, 0, {}},
+    {"static long", ofs_getstatic, "J", ACC_STATIC, {0x8D, 0x0D, D}, 0, {0x8B, 0x51, 4, 0x8B, 0x01}},
     {"static double", ofs_getstatic, "D", ACC_STATIC, {0xDD, 0x05, D}, 0, {}},
     {"store static int", ofs_putstatic, "I", ACC_STATIC, {0x89, 0x15, D}, 0, {}},
-    {"store static long",
-     ofs_putstatic,
-     "J",
-     ACC_STATIC,
-     {0xC7, 0x05, D, 1, 2, 3, 4, 0xC7, 0x05, D, 5, 6, 7, 8},
-     0,
-     {}},
+    {"store static long", ofs_putstatic, "J", ACC_STATIC, {0x8D, 0x05, D}, 0, {0x89, 0x10, 0x89, 0x48, 4}},
 };
 
 void write_with_placeholders(CodeWriter &code, std::initializer_list<int> bytes) {
@@ -199,16 +192,15 @@ void test_fields(ExecEnv *ee) {
             if (store) {
                 uint64_t stored = 0;
                 std::memcpy(&stored, place, is_wide ? 8 : 4);
-                uint64_t expected = *access.finished.begin() == 0x89
-                                        ? is_wide ? 0x600D600D0BADF00D : 0x0BADF00D
-                                    : is_wide ? 0x0807060504030201
-                                              : 0x12345678;
+                uint64_t expected = is_wide                            ? 0x600D600D0BADF00D
+                                    : *access.finished.begin() == 0x89 ? 0x0BADF00D
+                                                                       : 0x12345678;
                 CHECK_CASE(stored == expected, access.name);
                 std::memset(place, 0, is_wide ? 8 : 4);
             } else if (access.index_bits == 0x80000000) {
                 CHECK_CASE(static_cast<uint32_t>(result) == 0x55, access.name);
             } else {
-                uint64_t mask = is_wide && !access.index_bits ? ~0ull : 0xFFFFFFFF;
+                uint64_t mask = is_wide ? ~0ull : 0xFFFFFFFF;
                 CHECK_CASE(((result ^ bits) & mask) == 0, access.name);
             }
         }
@@ -226,9 +218,9 @@ void test_changed_fields(ExecEnv *ee) {
     call_method(ee, make_access(accesses[0], add_field("I", ACC_STATIC, 0), &site), words);
     check_error(ee, "java/lang/IncompatibleClassChangeError",
                 "Caller: field field did not used to be static");
-    call_method(ee, make_access(accesses[9], add_field("I", 0, 0), &site), words);
+    call_method(ee, make_access(accesses[8], add_field("I", 0, 0), &site), words);
     check_error(ee, "java/lang/IncompatibleClassChangeError", "Caller: field field used to be static");
-    call_method(ee, make_access(accesses[6], add_field("I", ACC_FINAL, 0, object_class), &site), words);
+    call_method(ee, make_access(accesses[5], add_field("I", ACC_FINAL, 0, object_class), &site), words);
     check_error(ee, "java/lang/IllegalAccessError", "java.lang.Object: field field is final");
 }
 
