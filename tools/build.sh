@@ -4,6 +4,10 @@
 # build/.
 
 root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
+[[ -w $root/build ]] || mkdir "$root/build" 2>/dev/null || {
+    echo "You may not write to $root/build, where all that is built goes: take a copy of your own." >&2
+    exit 1
+}
 
 # Without it the Java compiler finds no file whose path has letters beyond English ones.
 [[ ${LC_ALL:-${LC_CTYPE:-$LANG}} == *[Uu][Tt][Ff]* ]] || export LC_ALL=C.UTF-8
@@ -13,7 +17,6 @@ install() {
     local as_root=() log=$root/build/install.log
     [[ $(id -u) -eq 0 ]] || as_root=(sudo)
     echo "Installing $*: this takes a few minutes." >&2
-    mkdir -p "$root/build"
     {
         "${as_root[@]}" apt-get update  # fails, too, when a source fails that is not needed here
         "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
@@ -49,9 +52,9 @@ install_missing() {
     fi
 }
 
-# build_failed LOG WORDS: shows what the tool said from the first line on that begins with these words.
+# build_failed LOG WORDS: shows what the tool said from the first line on that begins with one of these, separated by |.
 build_failed() {
-    sed -n "/^$2/,\$p" "$1" | head -n 40 >&2
+    sed -nE "/^($2)/,\$p" "$1" | head -n 40 >&2
     echo "The build failed; all messages are in $1" >&2
     exit 1
 }
@@ -72,12 +75,11 @@ build() {
     if [[ ! -f $folder/build.ninja || $(cat "$folder/configured" 2>/dev/null) != "$root $*" ]]; then
         rm -rf "$folder"
         echo "Building into ${folder#"$root"/}: this takes a few minutes." >&2
-        mkdir -p "$root/build"
         cmake -G Ninja -S "$root" -B "$folder" "$@" >"$log" 2>&1 || build_failed "$log" "CMake Error"
         echo "$root $*" >"$folder/configured"
     fi
     echo "$what" >"$folder/built.new"
-    ninja -C "$folder" "${targets[@]}" >"$log" 2>&1 || build_failed "$log" "FAILED: "
+    ninja -C "$folder" "${targets[@]}" >"$log" 2>&1 || build_failed "$log" "FAILED|ninja: error"
     mv "$folder/built.new" "$folder/built"
 }
 
