@@ -146,7 +146,6 @@ static void gen_late_store(inst_attr *ia, const op_pair &value, late_access acce
     invalidate_lastuse_oprnd(ia, value);
 }
 
-// The high word of a long may take the object's register: it is loaded last.
 void gen_late_getfield(inst_attr *ia, const op_pair &dst, const op_desc &object, const cattr *c) {
     late_access access = new_access(ia, c, Get_XGETFIELD_INDEX(c));
     access.base = read_operand(ia, object);
