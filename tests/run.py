@@ -22,21 +22,17 @@ from pathlib import Path
 from machine import ROOT, Failure, complains, run, tail
 
 TESTS = ROOT / "tests"
-# Level, seeds with hundred methods each, and how they are compiled: as usual, at the lower levels, for older processors,
-# copied and entered in the copy.
+# Seeds with hundred methods each, their shapes (all when none is named), and how they are compiled: as usual, at the lower
+# levels, for older processors, copied and entered in the copy.
 RANDOM_METHODS = [
-    ("ints", "1-4", []),
-    ("ends", "1-4", []),
-    ("texts", "1-2", []),
-    ("owned", "1-2", []),
-    ("all", "1-4", []),
-    ("all", "5", ["VORL_INJECT=code:2:fail"]),
-    ("all", "6", ["VORL_INJECT=code:2:fail,code:1:fail"]),
-    ("all", "7", ["VORL_PROCESSOR_TYPE=5"]),
-    ("all", "8", ["VORL_PROCESSOR_TYPE=4", "VORL_COMPILEOPT=SCHEDULE"]),
-    ("all", "9", ["VORL_COMPILEOPT=NSCHEDULE"]),
-    ("all", "10-11", [], "unit/test_copied_blocks"),
-    ("all", "12", ["VORL_COMPILEOPT=NBBRENUMBERING"], "unit/test_copied_blocks"),
+    ("1-2", [], []),
+    ("5", ["mixed"], ["VORL_INJECT=code:2:fail"]),
+    ("7", ["mixed"], ["VORL_INJECT=code:2:fail,code:1:fail"]),
+    ("9", ["mixed"], ["VORL_PROCESSOR_TYPE=5"]),
+    ("11", ["mixed"], ["VORL_PROCESSOR_TYPE=4", "VORL_COMPILEOPT=SCHEDULE"]),
+    ("13", ["mixed"], ["VORL_COMPILEOPT=NSCHEDULE"]),
+    ("15", ["mixed"], [], "unit/test_copied_blocks"),
+    ("17", ["mixed"], ["VORL_COMPILEOPT=NBBRENUMBERING"], "unit/test_copied_blocks"),
 ]
 
 # Where a thread runs code that another one patches, the emulator must look at it after each instruction, as processors do:
@@ -176,28 +172,10 @@ def main():
     build, words = Path(sys.argv[1]), sys.argv[2:]
     unit = sorted(path for path in (build / "unit").glob("test_*") if os.access(path, os.X_OK))
     jobs = [(path.name, test_with_variables, (VARIABLES.get(path.name, []), [path])) for path in unit]
-    jobs += [
-        (
-            " ".join(["random", level, *variables, *program]),
-            test_with_variables,
-            (
-                variables,
-                [
-                    sys.executable,
-                    TESTS / "generator/compare.py",
-                    "--build",
-                    build,
-                    "--level",
-                    level,
-                    "--seeds",
-                    seeds,
-                    "--no-shrink",
-                    *(["--program", *program] if program else []),
-                ],
-            ),
-        )
-        for level, seeds, variables, *program in RANDOM_METHODS
-    ]
+    for seeds, shapes, variables, *program in RANDOM_METHODS:
+        command = [sys.executable, TESTS / "generator/compare.py", *shapes, "--build", build, "--seeds", seeds, "--no-shrink"]
+        command += ["--program", *program] if program else []
+        jobs.append((" ".join(["random", *shapes, *variables, *program]), test_with_variables, (variables, command)))
     stress = [sys.executable, TESTS / "stress/stress.py", "--build", build, "--seconds", "5", "--families", "30"]
     jobs.append(("stress", test_unit, stress))
     jobs.append(("rooms", test_unit, [sys.executable, TESTS / "rooms.py", build]))

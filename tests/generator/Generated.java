@@ -1,8 +1,12 @@
 /**
- * What generated classes extend: the state that their methods work on, and the checksum over all that they
- * do.
+ * What generated classes extend: the state that their methods work on, arguments for them, and the checksum
+ * over all that they do.
  */
 abstract class Generated {
+    private static final int[] ENDS = {-2147483648, -2147483647, -2147483640, -1073741824, -65536, -129, -7,
+        -1, 0, 1, 2, 5, 9, 20, 30, 255, 32768, 0x1FFFFFFF, 0x20000000, 0x3FFFFFFF, 0x40000000, 2147483640,
+        2147483646, 2147483647};
+
     static int i0, i1, i2;
     static long l0, l1;
     static byte b0;
@@ -20,18 +24,31 @@ abstract class Generated {
     static float[] fa;
     static double[] da;
     static int[][] iaa;
-    static Thing plain, special;
+    static Thing plain, special, kept;
 
-    private static int sum;
+    /** Loops that might never end count it down. */
+    static int fuel;
+
+    private static int sum, seed;
+    private static final Object[] made = new Object[40];
+    private static int count;
 
     /** How many methods the class tests. */
     abstract int count();
 
-    /** Calls the method of this number several times, and adds up its results. */
-    abstract void test(int method);
+    /** How often each is called, each time with other arguments. */
+    int rounds() { return 12; }
 
-    static void start() {
-        sum = 0;
+    /** Calls the method of this number, and adds up what it answers. */
+    abstract void test(int method) throws Throwable;
+
+    static void start() { sum = 0; }
+
+    /** Sets everything up for one call. */
+    static void begin(int round) {
+        seed = round * 0x2F6E2B1 + 12345;
+        count = 0;
+        fuel = 200;
         i0 = 5;
         i1 = -7;
         i2 = 0x12345678;
@@ -66,23 +83,169 @@ abstract class Generated {
         special = new Special(4);
         plain.next = special;
         special.next = plain;
+        kept = null;
     }
 
-    static int end() {
+    static int next(int n) {
+        seed = seed * 1103515245 + 12345;
+        return (seed >>> 8) % n;
+    }
+
+    static int anInt() { return next(3) == 0 ? ENDS[next(ENDS.length)] : next(24) - 3; }
+
+    /** How deep a method may call itself. */
+    static int aFew() { return next(9) == 0 ? 300 : next(16) - 1; }
+
+    static long aLong() {
+        int kind = next(4);
+        return kind == 0 ? anInt()
+            : kind == 1  ? (long) anInt() << 32
+            : kind == 2  ? (long) anInt() << 31
+                         : next(20);
+    }
+
+    /** Small and with few bits behind the point, so that sums and products of a few are exact. */
+    static double aDouble() { return next(4) == 0 ? 0 : (next(2000) - 1000) / 16.0; }
+
+    static float aFloat() { return (float) aDouble(); }
+
+    static boolean aBoolean() { return next(2) == 0; }
+
+    static Thing aThing() {
+        int kind = next(12);
+        return kind == 0 ? null : kind < 5 ? plain : kind < 8 ? special : (Thing) keep(new Thing(next(9)));
+    }
+
+    static String aText() {
+        int kind = next(12);
+        return kind == 0 ? null : kind < 3 ? "" : "some text that is cut".substring(next(4), 5 + next(17));
+    }
+
+    static Object anObject() {
+        Object[] all = {null, plain, special, "text", ia, la, iaa, made, aText(), new Integer(7)};
+        return all[next(all.length)];
+    }
+
+    static int aLength() { return next(6) == 0 ? next(3) : next(30); }
+
+    /** What was made before may be given again: then two arguments are the same. */
+    private static Object another(Object like) {
+        if (next(12) == 0) return null;
+        if (next(4) > 0 || count == 0) return like;
+        Object old = made[next(count)];
+        return old != null && old.getClass() == like.getClass() ? old : like;
+    }
+
+    /** Remembers an object until the end of the call; what lies behind it is looked at, too. */
+    static Object keep(Object o) {
+        if (count > made.length - 2) return o;
+        made[count++] = o;
+        made[count++] = new int[] {70001, 140002, 210003, 280004};
+        return o;
+    }
+
+    static int[] ints() {
+        int[] a = new int[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = next(9) == 0 ? ENDS[next(ENDS.length)] : next(40) - 5;
+        return (int[]) another(keep(a));
+    }
+
+    static long[] longs() {
+        long[] a = new long[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = aLong();
+        return (long[]) another(keep(a));
+    }
+
+    static byte[] bytes() {
+        byte[] a = new byte[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = (byte) anInt();
+        return (byte[]) another(keep(a));
+    }
+
+    static char[] chars() {
+        char[] a = new char[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = (char) anInt();
+        return (char[]) another(keep(a));
+    }
+
+    static double[] doubles() {
+        double[] a = new double[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = aDouble();
+        return (double[]) another(keep(a));
+    }
+
+    /** Rows of different lengths, some of them the same one or none. */
+    static int[][] rows() {
+        int[][] a = new int[next(8) == 0 ? next(4) : 4 + next(4)][];
+        for (int i = 0; i < a.length; i++) a[i] = ints();
+        return (int[][]) another(keep(a));
+    }
+
+    /** Whether this thread holds the object's monitor: after a call only where an exit was lost. */
+    static int held(Object o) {
+        if (o == null) return 0;
+        try {
+            o.notify();
+            return 1;
+        } catch (IllegalMonitorStateException e) {
+            return 0;
+        }
+    }
+
+    /** Tells that the program came here. */
+    static int log(int x) {
+        add(x);
+        return x;
+    }
+
+    static void add(Object o) {
+        if (o instanceof int[]) {
+            int[] a = (int[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof long[]) {
+            long[] a = (long[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof byte[]) {
+            byte[] a = (byte[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof char[]) {
+            char[] a = (char[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof double[]) {
+            double[] a = (double[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof int[][]) {
+            int[][] a = (int[][]) o;
+            for (int i = 0; i < a.length; i++) add((Object) a[i]);
+        } else if (o instanceof Thing) {
+            ((Thing) o).addFields();
+        } else if (o instanceof String) {
+            add(o.hashCode());
+        } else {
+            add(o == null ? -1 : -2);
+        }
+        add(held(o));
+    }
+
+    static int sum() { return sum; }
+
+    static void end() {
+        for (int i = 0; i < count; i++) add(made[i]);
         add(i0 ^ i1 * 3 ^ i2 * 5 ^ b0 * 7 ^ s0 * 11 ^ c0 * 13 ^ (z0 ? 17 : 0));
         add(l0);
         add(l1);
         add(f0);
         add(d0);
         for (int i = 0; i < 8; i++) {
-            add(ia[i] ^ ba[i] * 3 ^ sa[i] * 5 ^ ca[i] * 7 ^ (za[i] ? 11 : 0) ^ iaa[1][i] * 13);
+            add(ia[i] ^ ba[i] * 3 ^ sa[i] * 5 ^ ca[i] * 7 ^ (za[i] ? 11 : 0));
             add(la[i]);
             add(fa[i]);
             add(da[i]);
         }
+        add((Object) iaa);
         plain.addFields();
         special.addFields();
-        return sum;
+        add((Object) kept);
     }
 
     static void add(int i) { sum = sum * 31 + i; }
@@ -142,6 +305,54 @@ class Thing implements Callable {
     public int viaInterface(int x) { return x ^ own; }
 
     synchronized int locked(int x) { return i = x + i; }
+
+    Thing(int own, Thing next) {
+        this(own);
+        this.next = next;
+    }
+
+    synchronized int get() { return i; }
+
+    synchronized Thing set(int x) {
+        i = x;
+        return this;
+    }
+
+    synchronized boolean more(int x) {
+        if (i >= x) return false;
+        i++;
+        return true;
+    }
+
+    Thing me() { return this; }
+
+    final Thing last() {
+        Thing t = this;
+        for (int k = 0; k < 5 && t.next != null; k++) t = t.next;
+        return t;
+    }
+
+    final Thing self(int n) { return n <= 0 ? this : self((n & 7) - 1); }
+
+    final void link(Thing t) { next = t; }
+
+    final boolean same(Thing t) { return this == t; }
+
+    static Thing or(Thing a, Thing b) { return a == null ? b : a; }
+
+    static Thing most(Thing a, Thing b) { return a.i > b.i ? a : b; }
+
+    static void swap(Thing a, Thing b) {
+        int i = a.i;
+        a.i = b.i;
+        b.i = i;
+    }
+
+    /** Another name for the object stays behind, now and then. */
+    static Thing kept(Thing t, int n) {
+        if (n == 3) Generated.kept = t;
+        return t;
+    }
 
     private int hidden(int x) { return x - own; }
 

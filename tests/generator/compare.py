@@ -1,35 +1,136 @@
 #!/usr/bin/env python3
 """Random methods, interpreted and compiled: they must agree.
 
-    compare.py [--level LEVEL] [--seeds FIRST-LAST] [--methods N] [--size N] [--build FOLDER] [--program FILE]
+    compare.py [SHAPE...] [--seeds FIRST-LAST] [--methods N] [--jobs N] [--switches] [--build FOLDER] [--program FILE]
                [--write FOLDER] [--no-shrink]
 
-Each seed is a class of N methods, G1:0 the first method of seed 1. A method fails when its checksum differs, when the compiler
-reports a failed assertion or a lower level, and when the machine dies over it; the first that fails is cut down and printed.
-The last line reads "N passed, N failed". Environment variables reach the compiler. With --write, sources and classes are only
-written.
+Each seed is a class of N methods for each shape, and Loops1:0 the first method of seed 1 of the shape `loops`. A method fails
+when its results or effects differ, when the compiler reports a failed assertion or a lower level, and when it dies or does
+not end. The first that fails is cut down and printed. The last line reads "N passed, N failed". Environment variables reach
+the compiler; --switches compiles each class with some optimisations off, or on that are off as a rule.
 
-LEVEL is "ints", "ends" or "sums" (loops over arrays), "texts" (and strings), "owned" (objects) or "all", and may add or leave out features: "ints+floats", "all-monitors".
+A SHAPE is a file of shapes/: Java of a kind that somebody expects to be dangerous. To add one, write what is special about it
+as rules, over those of vocabulary.py. This is a whole shape:
+
+    '''Rows that are changed while a loop goes over them.'''
+
+    RULES = r'''
+    code: $walk return $result; | $walk $walk return $result;
+    variables+: int[] row = ia
+    walk: for (int @k = 0; @k < $rows.length; @k++) { $change $body }
+    rows: m[1] | m[$i & 3] | m[$counter] | row
+    change:
+        m[$small] = $rows;
+     *3 $rows[$counter] = $int2;
+        if ($test2) { $change } else { $change }
+    '''
+
+- `code` is the body of a method. What it names of `variables` is declared: as parameter, which gets numbers near 0 and near the
+  ends, arrays and objects of all sizes that may be the same or null, or as a local with that value. The static fields and
+  functions of Generated.java are at hand, too.
+- `name:` opens a rule, or one in place of the vocabulary's; `name+:` adds to it. Each line, and each part of a line between
+  " | ", is one way to write it (Java's own operator needs no blanks: a|b). *3 makes the ways of a line three times as likely.
+- $name stands for any text of that rule. It may lead back to itself a few times; $name2 says how often.
+- @name is a new name, the same one within the way. If it is declared as `int @name`, $counter finds it in what the way holds.
+- $result is what the method answers; most often a sum of all its variables.
+- `members` stands once in each class, `classes` beside it; $class is its name, with which theirs begin.
+- Every loop must end: by a counter that nobody else changes, or by `if (--fuel < 0) break;`.
+
+Try it with `compare.py NAME --write /tmp/NAME --seeds 1`, which says what is no correct Java, then with many seeds. What needs
+more than rules is a function, see shapes/calls.py.
 """
 
 import argparse
 import ctypes
+import importlib
 import os
+import random
+import re
+import select
 import shutil
 import signal
+import subprocess
 import sys
+import time
 from concurrent.futures import ProcessPoolExecutor, ThreadPoolExecutor
 from itertools import repeat
 from pathlib import Path
+from typing import NamedTuple
 
 HERE = Path(__file__).resolve().parent
-sys.path.insert(0, str(HERE.parent))
+sys.path[:0] = [str(HERE), str(HERE.parent)]
 
-from machine import TIMEOUT, Failure, build_tests, compile_java, complains, run, tail  # noqa: E402
-from methods import FEATURES, features, source, write_class  # noqa: E402
-from shrink import shrink  # noqa: E402
+import vocabulary  # noqa: E402
+from machine import ROOT, build_tests, compile_java, complains, emulator, tail  # noqa: E402
+from rules import Writer, read  # noqa: E402
+from shrink import pretty, shrink  # noqa: E402
 
-CLASSES_A_RUN = 8
+BATCH = 1500  # methods for one start of the source compiler, and of the machine
+PATIENCE = 20, 200  # seconds of work, and of waiting, until a method counts as endless
+
+
+# ---- Shapes
+
+
+class Shape:
+    def __init__(self, name):
+        self.name, self.title = name, name.capitalize()
+        self.module = importlib.import_module(f"shapes.{name}")
+        if not hasattr(self.module, "write_class"):
+            self.rules = read(vocabulary.RULES, self.module.RULES)
+
+    def write_class(self, seed, count):
+        """Name and text of a class."""
+        name = f"{self.title}{seed}"
+        if hasattr(self.module, "write_class"):
+            return name, self.module.write_class(name, seed, count)
+        writer = Writer(self.rules, f"{seed}", name, getattr(self.module, "FUNCTIONS", ()))
+        methods = [writer.method() for _ in range(count)]
+        return name, class_text(name, methods, writer.text("members"), writer.text("classes"))
+
+
+def class_text(name, methods, members="", classes=""):
+    cases = "".join(f"case {i}: {call(method)} break;\n" for i, method in enumerate(methods))
+    return (
+        f"class {name} extends Generated {{ {members} int count() {{ return {len(methods)}; }}\n"
+        f"void test(int method) throws Throwable {{ switch (method) {{\n{cases}}} }}\n{chr(10).join(methods)} }}\n{classes}"
+    )
+
+
+ARGUMENTS = {
+    "int few": "aFew()",
+    "int": "anInt()",
+    "long": "aLong()",
+    "double": "aDouble()",
+    "float": "aFloat()",
+    "boolean": "aBoolean()",
+    "byte": "(byte) anInt()",
+    "char": "(char) anInt()",
+    "short": "(short) anInt()",
+    "int[]": "ints()",
+    "long[]": "longs()",
+    "byte[]": "bytes()",
+    "char[]": "chars()",
+    "double[]": "doubles()",
+    "int[][]": "rows()",
+    "String": "aText()",
+    "Thing": "aThing()",
+    "Object": "anObject()",
+}
+
+
+def call(method):
+    """Calls a method with arguments that fit."""
+    result, name, parameters = re.search(r"\bstatic (?:final |synchronized )*(\S+) (m\d+)\((.*?)\)", method).groups()
+    arguments = []
+    for parameter in filter(None, map(str.strip, parameters.split(","))):
+        type = parameter.rsplit(" ", 1)[0]
+        arguments.append(ARGUMENTS.get(parameter) or ARGUMENTS.get(type) or f"make{type}()")
+    text = f"{name}({', '.join(arguments)})"
+    return f"{text};" if result == "void" else f"add({text});"
+
+
+# ---- Running
 
 
 class Machine:
@@ -45,124 +146,174 @@ class Machine:
         """`texts`: the sources by class name."""
         for name, text in texts.items():
             (self.folder / f"{name}.java").write_text(text)
-        return compile_java(
-            self.library,
-            self.folder,
-            [*HERE.glob("*.java"), *(self.folder / f"{name}.java" for name in texts)],
-            *options,
-        )
+        sources = [*HERE.glob("*.java"), *(self.folder / f"{name}.java" for name in texts)]
+        return compile_java(self.library, self.folder, sources, *options)
 
-    def failures(self, items, count):
-        """Runs classes of `count` methods, or single methods, both ways. Answers (kind, text) for each method that fails.
-
-        All run together; only when that goes wrong as a whole, one by one.
-        """
-        kind, text = self.together(items)
-        if kind == "ends":
-            return text
-        if len(items) == 1:
-            if ":" in items[0]:
-                return {items[0]: (kind, text)}
-            items = [f"{items[0]}:{i}" for i in range(count)]
+    def failures(self, items, settings):
+        """Runs methods, each as (class, number), both ways. Answers (kind, text) for those that fail."""
+        expected = self.run([self.program, "-int"], items, settings)
+        actual = self.run([self.compiled], items, settings)
         found = {}
-        with ThreadPoolExecutor(os.cpu_count()) as pool:
-            for failures in pool.map(lambda item: self.failures([item], count), items):
-                found.update(failures)
+        for item in items:
+            result, noise = expected[item]
+            other, complaints = actual[item]
+            if result is None:
+                found[item] = "fails interpreted", noise
+            elif other is None:
+                found[item] = "hangs" if complaints.endswith("no end") else "dies", complaints
+            elif complains(complaints):
+                found[item] = "breaks the compiler", complaints
+            elif result != other:
+                found[item] = "differs", f"{result}, compiled {other}"
         return found
 
-    def together(self, items):
-        arguments = ["-cp", self.folder, "RunGenerated", *items]
-        timeout = 30 if ":" in items[0] else TIMEOUT
-        try:
-            status, expected, err = run([self.program, "-int", *arguments], timeout=timeout)
-            if status:
-                return "fails interpreted", tail(err)
-            status, out, err = run([self.compiled, *arguments], timeout=timeout)
-        except Failure as failure:
-            return "hangs", str(failure)
-        if complains(err):
-            return "breaks the compiler", tail(err)
-        if status:
-            return "dies", tail(err) or f"status {status}"
-        return "ends", {
-            line.split()[0]: ("differs", f"{line.split()[1]}, compiled {other.split()[1]}")
-            for line, other in zip(expected.splitlines(), out.splitlines())
-            if line != other
-        }
+    def run(self, command, items, settings):
+        """Answers (checksum or None, what else was printed) for each method. Those behind one that dies run in a new process."""
+        results = {}
+        while len(results) < len(items):
+            rest, noise = items[len(results) :], []
+            arguments = [settings.threads, *ranges(rest)]
+            for line in lines([*command, "-cp", self.folder, "RunGenerated", *arguments], settings.variables):
+                result = re.fullmatch(r"(\w+):(\d+) ([0-9a-f]+)", line)
+                if result:
+                    results[result[1], int(result[2])] = result[3], tail("\n".join(noise))
+                    noise = []
+                else:
+                    noise.append(line)
+            if len(results) < len(items):
+                results[items[len(results)]] = None, tail("\n".join(noise))
+        return results
 
 
-def check_batch(options, chosen, seeds):
-    """Answers the failures among these seeds' methods."""
-    machine = Machine(options.build, options.scratch / f"{options.level}-{seeds[0]}", options.program)
-    texts = {
-        f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}")
-        for seed in seeds
-    }
+def ranges(items):
+    """The arguments for RunGenerated: each stands for several methods of a class."""
+    texts, first = [], 0
+    for i in range(1, len(items) + 1):
+        if i == len(items) or items[i] != (items[i - 1][0], items[i - 1][1] + 1):
+            texts.append(f"{items[first][0]}:{items[first][1]}-{items[i - 1][1]}")
+            first = i
+    return texts
+
+
+def lines(command, variables=()):
+    """Yields what a program prints, line by line. The last one says how it ended, if not well."""
+    process = subprocess.Popen(
+        [*emulator(), *command],
+        env={**os.environ, **dict(variables)},
+        stdin=subprocess.DEVNULL,
+        stdout=subprocess.PIPE,
+        stderr=subprocess.STDOUT,
+        preexec_fn=end_with_parent,
+    )
+    rest, seen, begun = b"", time.monotonic(), 0
+    while True:
+        ready, _, _ = select.select([process.stdout], [], [], 1)
+        if ready:
+            data = os.read(process.stdout.fileno(), 65536)
+            *whole, rest = (rest + data).split(b"\n")
+            yield from (line.decode(errors="replace") for line in whole)
+            if not data:
+                break
+            seen, begun = time.monotonic(), seconds_of(process)
+        elif seconds_of(process) - begun > PATIENCE[0] or time.monotonic() - seen > PATIENCE[1]:
+            process.kill()
+            process.wait()
+            yield "no end"
+            return
+    if process.wait():
+        yield rest.decode(errors="replace") + f"status {process.returncode}"
+
+
+def seconds_of(process):
+    """The processor time that it has used. Others may have the machine, so that no clock tells whether it works."""
+    fields = Path(f"/proc/{process.pid}/stat").read_text().rpartition(")")[2].split()
+    return (int(fields[11]) + int(fields[12])) / os.sysconf("SC_CLK_TCK")
+
+
+def end_with_parent():
+    """What a killed run leaves would wait for ever."""
+    ctypes.CDLL(None).prctl(1, signal.SIGTERM)  # PR_SET_PDEATHSIG
+
+
+class Settings(NamedTuple):
+    """How a class runs."""
+
+    threads: str  # monitors are cheap while there is "one" thread, so that half of the classes have "two"
+    switches: str
+
+    @property
+    def variables(self):
+        return [("VORL_COMPILEOPT", self.switches)] if self.switches else []
+
+    @staticmethod
+    def of(name, options):
+        chance = random.Random(name)
+        threads = chance.choice(["one", "two"])
+        if not options.switches:
+            return Settings(threads, "")
+        names = re.findall(r"^OPTION_.\((?!NALL)(\w+)", (ROOT / "compiler/ir/options.def").read_text(), re.MULTILINE)
+        return Settings(threads, ";".join(chance.sample(names, chance.choice([1, 1, 2, 3, 5]))))
+
+
+# ---- The whole
+
+
+def check_batch(options, seeds):
+    """Answers the failures among the classes of these (shape, seed)."""
+    shapes = {name: Shape(name) for name, _ in seeds}
+    texts = dict(shapes[name].write_class(seed, options.methods) for name, seed in seeds)
+    machine = Machine(options.build, options.scratch / "-".join(map(str, seeds[0])), options.program)
     errors = machine.compile(texts)
     if errors:
-        raise SystemExit(f"seeds {seeds}: the generator wrote wrong Java\n{errors}")
-    failures = machine.failures(list(texts), options.methods)
+        raise SystemExit(f"{seeds[0]}: the rules wrote wrong Java\n{errors[:2000]}")
+    groups, failures = {}, {}  # the classes that run in the same way go into one process
+    for name in texts:
+        groups.setdefault(Settings.of(name, options), []).extend((name, number) for number in range(options.methods))
+    for settings, items in groups.items():
+        for item, (kind, text) in machine.failures(items, settings).items():
+            failures[item] = kind, f"{text} {settings.switches}".rstrip()
     shutil.rmtree(machine.folder)
     return failures
 
 
-def end_with_parent():
-    """A worker of a killed run would wait for ever."""
-    ctypes.CDLL(None).prctl(1, signal.SIGTERM)  # PR_SET_PDEATHSIG
-
-
-def write_only(options, chosen, seeds):
-    machine = Machine(options.build, options.write)
-    print(
-        machine.compile(
-            {
-                f"G{seed}": source(write_class(seed, options.methods, chosen, options.size), f"G{seed}")
-                for seed in seeds
-            }
-        ),
-        end="",
-    )
-
-
 def main():
-    parser = argparse.ArgumentParser(
-        description=__doc__,
-        formatter_class=argparse.RawDescriptionHelpFormatter,
-        epilog="features:\n" + "\n".join(f"  {name:12}{text}" for name, text in FEATURES.items()),
-    )
-    parser.add_argument("--level", default="all")
+    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
+    parser.add_argument("shapes", nargs="*", metavar="SHAPE", help="all when none is named")
     parser.add_argument("--seeds", default="1-8")
     parser.add_argument("--methods", type=int, default=100)
-    parser.add_argument("--size", type=int, default=8, help="most statements at the top of a method")
+    parser.add_argument("--jobs", type=int, default=os.cpu_count(), help="processes at the same time")
+    parser.add_argument("--switches", action="store_true")
     parser.add_argument("--build", type=Path, help="a build as it is; else that of ./check, up to date")
     parser.add_argument("--program", help="in the build, what runs the compiled half in place of the machine")
-    parser.add_argument("--write", type=Path)
+    parser.add_argument("--write", type=Path, help="only write sources and classes")
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
     options.build = options.build or build_tests()
-    chosen = features(options.level)
+    names = options.shapes or sorted(path.stem for path in (HERE / "shapes").glob("*.py"))
     first, _, last = options.seeds.partition("-")
-    seeds = list(range(int(first), int(last or first) + 1))
+    seeds = [(name, seed) for seed in range(int(first), int(last or first) + 1) for name in names]
     if options.write:
-        return write_only(options, chosen, seeds)
+        texts = dict(Shape(name).write_class(seed, options.methods) for name, seed in seeds)
+        return print(Machine(options.build, options.write).compile(texts), end="")
 
     options.scratch = options.build / "generated" / str(os.getpid())
-    batches = [seeds[i : i + CLASSES_A_RUN] for i in range(0, len(seeds), CLASSES_A_RUN)]
+    size = max(1, min(BATCH // options.methods, -(-len(seeds) // options.jobs)))
+    batches = [seeds[i : i + size] for i in range(0, len(seeds), size)]
     failures = {}
-    with ProcessPoolExecutor(initializer=end_with_parent) as pool:
-        for batch, found in zip(batches, pool.map(check_batch, repeat(options), repeat(chosen), batches)):
-            for item, (kind, text) in found.items():
-                print(f"{item} {kind}: {text}", flush=True)
+    with ProcessPoolExecutor(options.jobs, initializer=end_with_parent) as pool:
+        for batch, found in zip(batches, pool.map(check_batch, repeat(options), batches)):
+            for (name, number), (kind, text) in found.items():
+                print(f"{name}:{number} {kind}: {text}", flush=True)
             failures.update(found)
             if sys.stderr.isatty():
-                print(f"\rseed {batch[-1]}, {len(failures)} failures ", end="", file=sys.stderr)
+                print(f"\r{batch[-1]}, {len(failures)} failures ", end="", file=sys.stderr)
     if failures and not options.no_shrink:
-        item, (kind, _) = next(iter(failures.items()))
-        seed, method = map(int, item[1:].split(":"))
-        tree = write_class(seed, options.methods, chosen, options.size)
-        print(
-            f"\n{item}, cut down:\n{shrink(tree, method, kind, Machine(options.build, options.scratch / 'shrink', options.program))}"
-        )
+        (name, number), (kind, _) = next(iter(failures.items()))
+        shape, seed = re.fullmatch(r"(\D+)(\d+)", name).groups()
+        text = Shape(shape.lower()).write_class(int(seed), options.methods)[1]
+        machine = Machine(options.build, options.scratch / "shrink", options.program)
+        small = shrink(text, name, number, kind, machine, Settings.of(name, options))
+        print(f"\n{name}:{number}, cut down:\n{small}")
     shutil.rmtree(options.scratch, ignore_errors=True)
     print(f"{len(seeds) * options.methods - len(failures)} passed, {len(failures)} failed")
     return 1 if failures else 0
