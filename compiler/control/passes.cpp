@@ -115,13 +115,11 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
     step(m, "rare calls", leave_loops_for_calls(m, dfq));
-    step(m, "range tests", join_range_tests(m, dfq));
     step(m, "texts", keep_texts(m, dfq));
     find_common_values(run, m, dfq, m->n_loops > 0 ? 2 : 1);
     dfq->flags &= ~DFQ_NULLCHECKS;
     run(22, "loop versions", version_loops(m, dfq));
     if (dfq->flags & DFQ_NULLCHECKS) find_common_values(run, m, dfq, 1);  // there are some
-    step(m, "last rounds", leave_last_rounds(m, dfq));
     step(m, "quotients", share_quotients(m));
     const bool narrows = !wants_chains(m);  // they don't know who reads one word of a long
     if (narrows) step(m, "narrow compares", narrow_compares(m, dfq));

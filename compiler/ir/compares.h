@@ -5,7 +5,7 @@
 
 // Holds when `a KIND b` does not; 0 for kinds that no branch of Java code has.
 constexpr JumpKind opposite(int kind) {
-    constexpr JumpKind pairs[][2] = {{JMP_EQ, JMP_NE}, {JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}, {JMP_B, JMP_AE}};
+    constexpr JumpKind pairs[][2] = {{JMP_EQ, JMP_NE}, {JMP_LT, JMP_GE}, {JMP_GT, JMP_LE}};
     for (const auto &[a, b] : pairs) {
         if (kind == a) return b;
         if (kind == b) return a;

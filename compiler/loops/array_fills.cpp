@@ -114,134 +114,14 @@ void rewrite(methodinformation *minfo, bbattribute *body, const Fill &fill) {
     set_successors(minfo, body, {exit});
 }
 
-// ---- Rows that have just been made
-//
-//     a[i] = new int[n];
-//     for (j = 0; j < n; j++) a[i][j] = v;
-//
-// The row stays in a local of its own: another thread may put a shorter one in its place.
-
-bool is_same(const cattr *a, const cattr *b) {
-    return a->attr == b->attr && a->op1 == b->op1 && a->index32 == b->index32 && a->resolved == b->resolved &&
-           !Is_UnResolve(a);
-}
-
-struct Operations {
-    cattr *const *first;
-    int n;
-};
-
-// Reads operations one after the other. Once another one stands there than is asked for, nothing fits any
-// more.
-struct Matcher {
-    cattr *const *at, *const *end;
-    bool fits = true;
-
-    const cattr *take(Opcode opc) {
-        static const cattr nothing{};
-        fits = fits && at < end && Get_OPC(*at) == opc;
-        return fits ? *at++ : &nothing;
-    }
-    void take_again(const Operations &known) {
-        fits = fits && end - at >= known.n && std::equal(known.first, known.first + known.n, at, is_same);
-        if (fits) at += known.n;
-    }
-    // What nothing changes meanwhile: a local, or a field of the object in one.
-    Operations take_value(Opcode local, Opcode field) {
-        cattr *const *first = at;
-        const bool is_field = end - at > 1 && Get_OPC(at[0]) == OPC_ALOAD && Get_OPC(at[1]) == field;
-        take(is_field ? OPC_ALOAD : local);
-        if (is_field) take(field);
-        return {first, int(at - first)};
-    }
-    void take_local(Opcode load, int local) { fits = Get_XLOAD_INDEX(take(load)) == local && fits; }
-};
-
-// `target` is reached when the two that the block compares last are in this order.
-bool leads_to_if(const bbattribute *bb, int target, int order) {
-    const int taken = Get_COMPARE(bb->code[bb->n_code - 1]);
-    return (bb->fwd_entry[1] == target ? taken : opposite(taken)) == order;
-}
-
-struct RowLoop {
-    Operations row;     // a, i
-    Operations length;  // n
-    Operations test;    // j < n, or n > j, but for the branch
-    int order;          // JMP_LT or JMP_GT: how the test compares
-    Fill fill;
-};
-
-// a[i][j] = v; j++; while (j < n)
-bool read_loop(const bbattribute *body, RowLoop *loop) {
-    Matcher c{body->code, body->code + body->n_code};
-    loop->row = c.take_value(OPC_ALOAD, OPC_AGETFIELD);
-    const int row = Get_XLOAD_INDEX(c.take(OPC_ILOAD));
-    ++loop->row.n;
-    c.take(OPC_AALOAD);
-    const int counter = Get_XLOAD_INDEX(c.take(OPC_ILOAD)), value = Get_IMM32(c.take(OPC_ICONST));
-    loop->fill = {0, counter, value, filled_type(c.take(OPC_IASTORE))};
-    const cattr *step = c.take(OPC_IINC);
-    if (!c.fits || row == counter || Get_IINC_INDEX(step) != counter || Get_IINC_VALUE(step) != 1)
-        return false;
-
-    loop->test = {c.at, int(c.end - c.at) - 1};
-    const bool counter_first = loop->test.n > 0 && is_load(*c.at, OPC_ILOAD, counter);
-    loop->order = counter_first ? JMP_LT : JMP_GT;
-    if (counter_first) c.take(OPC_ILOAD);
-    loop->length = c.take_value(OPC_ILOAD, OPC_IGETFIELD);
-    if (!counter_first) c.take_local(OPC_ILOAD, counter);
-    c.take(OPC_ICMP2);
-    return c.fits && c.at == c.end && loop->fill.type && !is_load(*loop->length.first, OPC_ILOAD, counter) &&
-           leads_to_if(body, body->bb_id, loop->order);
-}
-
-// a[i] = new int[n]; j = 0; if (j < n). Gives the place behind the new array, or 0: something else stands
-// there.
-int find_new_row(const bbattribute *guard, int pad, const RowLoop &loop) {
-    const int first = guard->n_code - (loop.row.n + loop.length.n + 4 + loop.test.n + 1);
-    if (first < 0 || guard->n_fwd_entry != 2) return 0;
-    Matcher c{guard->code + first, guard->code + guard->n_code};
-    c.take_again(loop.row);
-    c.take_again(loop.length);
-    const int type = c.take(OPC_NEWARRAY)->index;
-    const int place = c.at - guard->code;
-    c.take(OPC_AASTORE);
-    const int start = Get_IMM32(c.take(OPC_ICONST));
-    c.take_local(OPC_ISTORE, loop.fill.counter);
-    c.take_again(loop.test);
-    c.take(OPC_ICMP2);
-    const bool holds_type = type == loop.fill.type || (type == T_BOOLEAN && loop.fill.type == T_BYTE);
-    return c.fits && holds_type && start == 0 && leads_to_if(guard, pad, loop.order) ? place : 0;
-}
-
-bool fill_row(methodinformation *minfo, bbattribute *body, bbattribute *guard, int pad) {
-    RowLoop loop;
-    if (!read_loop(body, &loop)) return false;
-    const int place = find_new_row(guard, pad, loop);
-    if (place == 0) return false;
-    loop.fill.array = minfo->nlocals++;
-    cattr **code = new_operations(minfo, guard->n_code + 1);
-    cattr *keep = code[place];
-    std::copy_n(guard->code, place, code);
-    std::copy(guard->code + place, guard->code + guard->n_code, code + place + 1);
-    keep->attr = OPC_STLD | T_OBJECT << 16;
-    keep->index = loop.fill.array;
-    code[place] = keep;
-    guard->code = code;
-    ++guard->n_code;
-    rewrite(minfo, body, loop.fill);
-    return true;
-}
-
 bool fill_array(methodinformation *minfo, const loopinformation *loop) {
     const loopattribute *level = loop->inner[0];
     if (level->n_bb != 1 || !level->entry_pad) return false;
     bbattribute *body = level->bb_table[0];
     Fill fill;
     bbattribute *guard = only_predecessor(minfo, level->entry_pad);
-    if (!guard || level->entry_pad->n_code != 1) return false;
-    if (!is_fill(body, &fill)) return fill_row(minfo, body, guard, level->entry_pad->bb_id);
-    if (!has_legal_start(minfo, guard, fill.counter) ||
+    if (!guard || level->entry_pad->n_code != 1 || !is_fill(body, &fill) ||
+        !has_legal_start(minfo, guard, fill.counter) ||
         !passes_if_below_length(guard, fill, level->entry_pad->bb_id))
         return false;
     rewrite(minfo, body, fill);

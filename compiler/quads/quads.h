@@ -7,7 +7,6 @@
 //     copies.cpp         copies and constants travel on; fold.cpp computes what they settle
 //     dead_stores.cpp    what nobody reads goes
 //     known_ways.cpp     branches that are decided on a way to them are passed by
-//     range_tests.cpp    one comparison for both ends of a range
 //     quotients.cpp      quotient and remainder of the same operands share a division
 //     long_words.cpp     longs of which one word is enough become ints
 //   objects/         what a method makes for itself, and monitors
@@ -18,7 +17,6 @@
 //     late_monitors.cpp  inlined monitors that a single thread leaves alone
 //   common/          what has been computed and still holds is not computed again
 //   versions/        loops whose indexes are tested once, before they begin
-//   last_rounds.cpp  what only the last round of a loop leaves is computed after it
 //   live/            what code generation wants to know
 //     liveness.cpp       which locals live where
 //     local_copies.cpp   takes away the copies that a block makes for itself
@@ -158,13 +156,11 @@ int take_known_ways(methodinformation *minfo, dfq_attr *dfq);
 void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq);
-int join_range_tests(methodinformation *minfo, dfq_attr *dfq);
 int keep_texts(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 // Bounds checks or branches to a throw, and no calls.
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
-int leave_last_rounds(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
 int narrow_longs(methodinformation *minfo, dfq_attr *dfq);

@@ -4,7 +4,6 @@
 // too, at their end. The way into a loop is one of them, so what does not change leaves the loop.
 
 #include <algorithm>
-#include <cstdlib>
 #include <span>
 #include <utility>
 
@@ -178,21 +177,9 @@ struct Placement {
     }
 };
 
-// For tests: which expressions may be kept.
-void apply_mask(Commoning &g) {
-    const char *text = std::getenv("COMMONING_MASK");
-    if (!text) return;
-    const ExprSet mask = std::strtoull(text, nullptr, 16);
-    std::fprintf(stderr, "COMMONING_MASK=%08llx\n", static_cast<unsigned long long>(mask));
-    for (int i = 0; i < g.n_exprtable; ++i)
-        if (!(mask & expr_bit(i))) g.chosen[i]->bit = -1;
-    g.movable &= mask;
-}
-
 }  // namespace
 
 void solve_commoning_dataflow(Commoning &g) {
-    apply_mask(g);
     const Placement placement(g);
     placement.find_fresh_starts();
     for (const bbattribute *bb : placement.blocks()) find_local_sets(g, bb);

@@ -14,9 +14,8 @@ static bool is_strict(const ExitTest &test) { return test.kind == JMP_LT || test
 static bool counts_rounds(const Round &round) {
     const ExitTest &test = test_of(round);
     const RoundValue &next = test.compared;
-    if (round.n_tests != 1 || test.is_unsigned || next.kind != RoundValue::SUM || next.local < 0 ||
-        next.low != next.high || next.low == 0 || !(round.end[next.local] == next) ||
-        !is_fixed_limit(round, test.limit))
+    if (round.n_tests != 1 || next.kind != RoundValue::SUM || next.local < 0 || next.low != next.high ||
+        next.low == 0 || !(round.end[next.local] == next) || !is_fixed_limit(round, test.limit))
         return false;
     const int strict = next.low > 0 ? JMP_LT : JMP_GT, other = next.low > 0 ? JMP_LE : JMP_GE;
     if (test.kind != strict && test.kind != other) return false;

@@ -102,8 +102,8 @@ RoundGroup find_group(const Round &round) {
                                         [last](const ExitTest &t) { return t.bb == last && !t.throws; });
     RoundGroup group{test};
     if (!last || test == round.tests + round.n_tests || test->kind < JMP_LT || test->kind > JMP_GE ||
-        test->is_unsigned || !is_fixed_limit(round, test->limit) || !is_small(round) ||
-        !find_step(round, group) || has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
+        !is_fixed_limit(round, test->limit) || !is_small(round) || !find_step(round, group) ||
+        has_few_rounds(round, group) || !stays_in_outer_loops(round, test->limit))
         return {};
     return group;
 }

@@ -193,10 +193,9 @@ void find_start(Round &round) {
 
 // ================ In the loop
 
-// What must hold to get to a side of the branch. An index below a length, unsigned, is below it as it is.
+// What must hold to get to a side of the branch.
 int condition_of(const cattr *branch, int side) {
-    const int kind = side ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
-    return kind == JMP_B ? JMP_LT : kind;
+    return side ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
 }
 
 int mirrored(int kind) {
@@ -227,10 +226,8 @@ void note_exit_test(Round &round, const bbattribute *bb, const RoundValue *value
     const RoundValue b =
         Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(values, branch, src2_cattr(branch));
     const bool throws = throwing_side(round.minfo, bb) >= 0;
-    const bool is_unsigned = Get_COMPARE(branch) == JMP_B || Get_COMPARE(branch) == JMP_AE;
-    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind, throws, is_unsigned};
-    if (!round.is_invariant(b))
-        round.tests[round.n_tests++] = {bb, b, a, mirrored(kind), throws, is_unsigned};
+    if (!round.is_invariant(a)) round.tests[round.n_tests++] = {bb, a, b, kind, throws};
+    if (!round.is_invariant(b)) round.tests[round.n_tests++] = {bb, b, a, mirrored(kind), throws};
 }
 
 // What passes `value >= 0` is an index of anything that is long enough.

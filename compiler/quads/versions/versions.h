@@ -68,7 +68,6 @@ struct ExitTest {
     RoundValue compared, limit;
     int kind;
     bool throws;
-    bool is_unsigned;  // what is negative leaves the loop, too
 };
 
 // An element that is the same in all rounds, and an operation that reads it: `load` is its place, or -1.
