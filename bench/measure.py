@@ -1,5 +1,7 @@
 """Runs the kernels of a release build: python3 measure.py BUILD_FOLDER EMULATOR [-count] [NAME...]
 
+A name is one of a kernel, of a program, which is measured alike, or of their folders.
+
 Each kernel runs in Java, interpreted and compiled, and in C, one after the other. It prints its checksum, which must
 be the same for all three, and the times of some samples, of which the median counts. The first rounds, in which methods
 are compiled, are not among them. A kernel that fails is left out of the summary, and makes the status 1.
@@ -24,7 +26,10 @@ BUILD, EMULATOR, NAMES = Path(sys.argv[1]), sys.argv[2].split(), sys.argv[3:]
 ONLY_COUNT = NAMES[:1] == ["-count"]
 if ONLY_COUNT:
     del NAMES[0]
-KERNELS = sorted(path.stem for path in Path(__file__).parent.glob("kernels/*.java"))
+FOLDERS = {
+    folder: sorted(path.stem for path in Path(__file__).parent.glob(f"{folder}/*.java"))
+    for folder in ("kernels", "programs")
+}
 COUNTER = ["qemu-i386", "-plugin", f"{BUILD}/bench/instructions.so"]
 
 
@@ -98,9 +103,11 @@ def print_heading(counting):
 
 
 def main():
-    unknown = [name for name in NAMES if name not in KERNELS]
+    known = sum(FOLDERS.values(), [])
+    chosen = sum((FOLDERS.get(name, [name]) for name in NAMES or ["kernels"]), [])
+    unknown = [name for name in chosen if name not in known]
     if unknown:
-        sys.exit(f"bench: no kernel {', '.join(unknown)}; there are {', '.join(KERNELS)}")
+        sys.exit(f"bench: no {', '.join(unknown)}; there are {', '.join([*FOLDERS, *known])}")
     counting = can_count()
     if not counting:
         print("bench: this system's qemu-i386 takes no plug-ins: instructions are not counted", file=sys.stderr)
@@ -118,7 +125,7 @@ def main():
             print(f"bench: {failure}", file=sys.stderr, flush=True)
             return None
 
-    results = [ratios for kernel in NAMES or KERNELS if (ratios := attempt(compare, kernel, counting))]
+    results = [ratios for kernel in chosen if (ratios := attempt(compare, kernel, counting))]
     if not ONLY_COUNT:
         print(attempt(run, BUILD / "bench/compile_speed") or "", end="")
     if counting and not NAMES and (counted := attempt(count, BUILD / "bench/compile_speed")):

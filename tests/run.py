@@ -48,7 +48,7 @@ def difference(expected, actual, expected_name, actual_name):
 
 
 class Program:
-    """A Java program of tests/programs or examples, or a kernel of the benchmark, which then runs one round."""
+    """A Java program of tests/programs or examples, or of the benchmark, which then runs one round."""
 
     def __init__(self, build, source):
         self.machine, self.classes, self.source = build / "morav", build / "programs", source
@@ -159,7 +159,7 @@ def all_programs(build):
         *TESTS.glob("programs/*.java"),
         *TESTS.glob("programs/*.j"),
         *ROOT.glob("examples/*.java"),
-        *ROOT.glob("bench/kernels/*.java"),
+        *ROOT.glob("bench/*/*.java"),
     ]
     return [
         Program(build, source)
