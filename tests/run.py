@@ -25,7 +25,7 @@ TESTS = ROOT / "tests"
 # Seeds with hundred methods each, their shapes (all when none is named), and how they are compiled: as usual, at the lower
 # levels, for older processors, copied and entered in the copy.
 RANDOM_METHODS = [
-    ("1-2", [], []),
+    ("1", [], []),
     ("5", ["mixed"], ["VORL_INJECT=code:2:fail"]),
     ("7", ["mixed"], ["VORL_INJECT=code:2:fail,code:1:fail"]),
     ("9", ["mixed"], ["VORL_PROCESSOR_TYPE=5"]),

@@ -33,9 +33,6 @@ abstract class Generated {
     private static final Object[] made = new Object[40];
     private static int count;
 
-    /** How many methods the class tests. */
-    abstract int count();
-
     /** How often each is called, each time with other arguments. */
     int rounds() { return 12; }
 
@@ -92,6 +89,9 @@ abstract class Generated {
     }
 
     static int anInt() { return next(3) == 0 ? ENDS[next(ENDS.length)] : next(24) - 3; }
+
+    /** One of these numbers, or the one before or behind it. */
+    static int near(int[] all) { return all[next(all.length)] + (next(3) == 0 ? next(3) - 1 : 0); }
 
     /** How deep a method may call itself. */
     static int aFew() { return next(9) == 0 ? 300 : next(16) - 1; }
@@ -174,6 +174,24 @@ abstract class Generated {
         return (double[]) another(keep(a));
     }
 
+    static short[] shorts() {
+        short[] a = new short[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = (short) anInt();
+        return (short[]) another(keep(a));
+    }
+
+    static float[] floats() {
+        float[] a = new float[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = aFloat();
+        return (float[]) another(keep(a));
+    }
+
+    static boolean[] booleans() {
+        boolean[] a = new boolean[aLength()];
+        for (int i = 0; i < a.length; i++) a[i] = aBoolean();
+        return (boolean[]) another(keep(a));
+    }
+
     /** Rows of different lengths, some of them the same one or none. */
     static int[][] rows() {
         int[][] a = new int[next(8) == 0 ? next(4) : 4 + next(4)][];
@@ -192,10 +210,24 @@ abstract class Generated {
         }
     }
 
+    static void await(Thread t) {
+        try {
+            t.join();
+        } catch (InterruptedException e) {
+            add(e);
+        }
+    }
+
     /** Tells that the program came here. */
     static int log(int x) {
         add(x);
         return x;
+    }
+
+    /** What is in an array or an object that only its method knows. */
+    static int within(Object o) {
+        add(o);
+        return 1;
     }
 
     static void add(Object o) {
@@ -213,6 +245,15 @@ abstract class Generated {
             for (int i = 0; i < a.length; i++) add(a[i]);
         } else if (o instanceof double[]) {
             double[] a = (double[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof short[]) {
+            short[] a = (short[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof float[]) {
+            float[] a = (float[]) o;
+            for (int i = 0; i < a.length; i++) add(a[i]);
+        } else if (o instanceof boolean[]) {
+            boolean[] a = (boolean[]) o;
             for (int i = 0; i < a.length; i++) add(a[i]);
         } else if (o instanceof int[][]) {
             int[][] a = (int[][]) o;
@@ -237,11 +278,12 @@ abstract class Generated {
         add(f0);
         add(d0);
         for (int i = 0; i < 8; i++) {
-            add(ia[i] ^ ba[i] * 3 ^ sa[i] * 5 ^ ca[i] * 7 ^ (za[i] ? 11 : 0));
+            add(ba[i] * 3 ^ sa[i] * 5 ^ ca[i] * 7 ^ (za[i] ? 11 : 0));
             add(la[i]);
             add(fa[i]);
             add(da[i]);
         }
+        add((Object) ia);
         add((Object) iaa);
         plain.addFields();
         special.addFields();
@@ -367,6 +409,10 @@ class Thing implements Callable {
     }
 
     synchronized final int divided(int x) { return own / (x & 3); }
+
+    public int hashCode() { return own; }
+
+    public String toString() { return "Thing" + own; }
 
     void addFields() {
         Generated.add(i ^ b * 3 ^ c * 5);

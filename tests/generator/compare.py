@@ -33,7 +33,7 @@ as rules, over those of vocabulary.py. This is a whole shape:
 - $name stands for any text of that rule. It may lead back to itself a few times; $name2 says how often.
 - @name is a new name, the same one within the way. If it is declared as `int @name`, $counter finds it in what the way holds.
 - $result is what the method answers; most often a sum of all its variables.
-- `members` stands once in each class, `classes` beside it; $class is its name, with which theirs begin.
+- All ways of `members` stand in each class, those of `classes` beside it; $class is its name, with which theirs begin.
 - Every loop must end: by a counter that nobody else changes, or by `if (--fuel < 0) break;`.
 
 Try it with `compare.py NAME --write /tmp/NAME --seeds 1`, which says what is no correct Java, then with many seeds. What needs
@@ -66,7 +66,7 @@ from rules import Writer, read  # noqa: E402
 from shrink import pretty, shrink  # noqa: E402
 
 BATCH = 1500  # methods for one start of the source compiler, and of the machine
-PATIENCE = 20, 200  # seconds of work, and of waiting, until a method counts as endless
+PATIENCE = 8, 200  # seconds of work, and of waiting, until a method counts as endless
 
 
 # ---- Shapes
@@ -85,49 +85,7 @@ class Shape:
         if hasattr(self.module, "write_class"):
             return name, self.module.write_class(name, seed, count)
         writer = Writer(self.rules, f"{seed}", name, getattr(self.module, "FUNCTIONS", ()))
-        methods = [writer.method() for _ in range(count)]
-        return name, class_text(name, methods, writer.text("members"), writer.text("classes"))
-
-
-def class_text(name, methods, members="", classes=""):
-    cases = "".join(f"case {i}: {call(method)} break;\n" for i, method in enumerate(methods))
-    return (
-        f"class {name} extends Generated {{ {members} int count() {{ return {len(methods)}; }}\n"
-        f"void test(int method) throws Throwable {{ switch (method) {{\n{cases}}} }}\n{chr(10).join(methods)} }}\n{classes}"
-    )
-
-
-ARGUMENTS = {
-    "int few": "aFew()",
-    "int": "anInt()",
-    "long": "aLong()",
-    "double": "aDouble()",
-    "float": "aFloat()",
-    "boolean": "aBoolean()",
-    "byte": "(byte) anInt()",
-    "char": "(char) anInt()",
-    "short": "(short) anInt()",
-    "int[]": "ints()",
-    "long[]": "longs()",
-    "byte[]": "bytes()",
-    "char[]": "chars()",
-    "double[]": "doubles()",
-    "int[][]": "rows()",
-    "String": "aText()",
-    "Thing": "aThing()",
-    "Object": "anObject()",
-}
-
-
-def call(method):
-    """Calls a method with arguments that fit."""
-    result, name, parameters = re.search(r"\bstatic (?:final |synchronized )*(\S+) (m\d+)\((.*?)\)", method).groups()
-    arguments = []
-    for parameter in filter(None, map(str.strip, parameters.split(","))):
-        type = parameter.rsplit(" ", 1)[0]
-        arguments.append(ARGUMENTS.get(parameter) or ARGUMENTS.get(type) or f"make{type}()")
-    text = f"{name}({', '.join(arguments)})"
-    return f"{text};" if result == "void" else f"add({text});"
+        return name, writer.class_text(count)
 
 
 # ---- Running
@@ -239,20 +197,21 @@ class Settings(NamedTuple):
     """How a class runs."""
 
     threads: str  # monitors are cheap while there is "one" thread, so that half of the classes have "two"
+    resolving: str  # "late": methods are compiled before the names that they use are known
     switches: str
 
     @property
     def variables(self):
-        return [("VORL_COMPILEOPT", self.switches)] if self.switches else []
+        return [("MORAV_RESOLVE", self.resolving), *[("VORL_COMPILEOPT", self.switches)] * bool(self.switches)]
 
     @staticmethod
     def of(name, options):
         chance = random.Random(name)
-        threads = chance.choice(["one", "two"])
+        how = chance.choice(["one", "two"]), chance.choice(["early", "early", "late"])
         if not options.switches:
-            return Settings(threads, "")
+            return Settings(*how, "")
         names = re.findall(r"^OPTION_.\((?!NALL)(\w+)", (ROOT / "compiler/ir/options.def").read_text(), re.MULTILINE)
-        return Settings(threads, ";".join(chance.sample(names, chance.choice([1, 1, 2, 3, 5]))))
+        return Settings(*how, ";".join(chance.sample(names, chance.choice([1, 1, 2, 3, 5]))))
 
 
 # ---- The whole

@@ -902,7 +902,7 @@ def write_class(seed, count, chosen, size=8):
     return Node(
         "class",
         "class @ extends Generated {\n",
-        f"int count() {{ return {count}; }}\n",
+        f"",
         "\nvoid test(int method) {\nswitch (method) {\n",
         *cases,
         "}\n}\n",

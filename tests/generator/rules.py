@@ -54,6 +54,31 @@ def parse(way, name, reach):
     return parts, returns
 
 
+# What a method is called with for a parameter of each type, or of this very name; see Generated.java.
+ARGUMENTS = {
+    "int few": "aFew()",
+    "int": "anInt()",
+    "long": "aLong()",
+    "double": "aDouble()",
+    "float": "aFloat()",
+    "boolean": "aBoolean()",
+    "byte": "(byte) anInt()",
+    "char": "(char) anInt()",
+    "short": "(short) anInt()",
+    "int[]": "ints()",
+    "long[]": "longs()",
+    "byte[]": "bytes()",
+    "char[]": "chars()",
+    "double[]": "doubles()",
+    "short[]": "shorts()",
+    "float[]": "floats()",
+    "boolean[]": "booleans()",
+    "int[][]": "rows()",
+    "String": "aText()",
+    "Thing": "aThing()",
+    "Object": "anObject()",
+}
+
 # How a variable of each type takes part in what a method answers.
 AS_INT = {"int": "{}", "long": "(int) {}", "boolean": "({} ? 7 : 0)", "double": "(int) cut({})", "float": "(int) cut({})"}
 
@@ -68,6 +93,7 @@ class Writer:
         self.counters = []  # of the loops around
         self.names = 0
         self.methods = []  # (result, parameters, how many calls it may lead to) of those that are ready
+        self.asked = [0]  # keys of its switch
         self.type = None  # what the method answers that is being written
 
     def text(self, name, depth=3):
@@ -86,6 +112,10 @@ class Writer:
         if depth <= 0:
             ways = [way for way in ways if not way[1]] or ways
         return self.fill(*self.random.choice(ways), depth) if ways else ""
+
+    def all(self, name):
+        """Every way of a rule."""
+        return "\n".join(self.fill(*way, 3) for way in self.rules[name])
 
     def fill(self, parts, returns, depth):
         depth -= returns
@@ -112,17 +142,31 @@ class Writer:
                 out.append(self.text(inner, min(budget, depth) if within else budget))
         return "".join(out)
 
+    def class_text(self, count):
+        calls, methods = zip(*(self.method() for _ in range(count)))
+        cases = "".join(f"case {i}: {call} break;\n" for i, call in enumerate(calls))
+        return (
+            f"class {self.fixed['class']} extends Generated {{ {self.all('members')}\n"
+            f"void test(int method) throws Throwable {{ switch (method) {{\n{cases}}} }}\n"
+            + "\n".join(methods)
+            + f" }}\n{self.all('classes')}\n"
+        )
+
     def method(self):
-        """A method around a text for `code`. What that names of `variables` becomes a parameter, or a local."""
+        """A call, and a method around a text for `code`. What that names of `variables` becomes a parameter, or a local."""
         self.type = self.text("type")
         code = self.text("code")
         words = set(re.findall(r"\w+", code))
         declared = [self.fill(*way, 0).partition(" = ") for way in self.rules["variables"]]
-        declared = [(name, value) for name, _, value in declared if name.split()[-1] in words]
-        self.random.shuffle(declared)
+        last = {name.split()[1]: (name, value) for name, _, value in declared}  # a shape may give a name another type
+        declared = [last[name] for name in last if name in words]
         share = self.random.choice([0.3, 0.7, 0.7, 1])
         parameters = [name for name, _ in declared if name == "int few" or self.random.random() < share]
+        self.random.shuffle(parameters)
         terms = [AS_INT[name.split()[0]].format(name.split()[1]) for name, _ in declared if name.split()[0] in AS_INT]
+        for name, value in declared:
+            if name not in parameters and value.startswith("new ") and self.random.random() < 0.5:
+                terms.append(f"within({name.split()[1]})")
         everything = terms[0] if terms else "0"
         for term in terms[1:]:
             everything = f"({everything} * 31 + {term})"
@@ -132,7 +176,15 @@ class Writer:
         self.methods.append((self.type, parameters, cost))
         rest = "".join(f"{name} = {value}; " for name, value in declared if name not in parameters)
         code = re.sub("AGAIN", lambda _: f"m{len(self.methods) - 1}({self.own_arguments(parameters, declared)})", code)
-        return f"{head} {{ {rest}{code.replace('EVERYTHING', everything)} }}"
+        values = dict(declared)
+        arguments = [
+            values[name]
+            if re.match(r"\w+\(", values[name])
+            else ARGUMENTS.get(name) or ARGUMENTS.get(name.split()[0], values[name])
+            for name in parameters
+        ]
+        call = f"add(m{len(self.methods) - 1}({', '.join(arguments)}));"
+        return call, f"{head} {{ {rest}{code.replace('EVERYTHING', everything)} }}"
 
     def own_arguments(self, parameters, declared):
         """Of a call by which the method calls itself: what it has at hand."""

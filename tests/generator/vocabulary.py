@@ -13,8 +13,8 @@ variables:
     double e = 0 | boolean z = false | boolean y = true | int[] a = ia | int[] b = new int[9] | int[][] m = iaa
     String s = "some text" | Thing o = plain | Thing p = new Thing(4)
 members:
-    static int twice(int x) { return x * 2; } \
-    static int at(int[] a, int x) { return a[x]; } \
+    static int twice(int x) { return x * 2; }
+    static int at(int[] a, int x) { return a[x]; }
     static int put(int[] a, int x, int y) { return a[x] = y; }
 classes:
 
@@ -92,7 +92,7 @@ statement:
  *5 if ($test2) { $body }
  *2 if ($test2) { $body } else { $body }
  *3 $loop
-    if ($test2) return $result; | switch ($int2) { $cases } | switch ($int1 & 3) { $cases }
+    if ($test2) return $result; | switch ((int) $int2) { $cases } | switch ($int1 & 3) { $cases }
     try { $body } catch ($exception @e) { $body } | try { $body } finally { $body }
     if ($test2) throw new $exception(); | synchronized ($o) { $body }
 cases:

@@ -7,4 +7,4 @@ from methods import write_class as tree
 def write_class(name, seed, count):
     """Every other class has all features."""
     level = "all" if seed % 2 else sorted(LEVELS)[seed // 2 % len(LEVELS)]
-    return source(tree(seed, count, features(level)), name).replace("int count()", "int rounds() { return 1; }\nint count()")
+    return source(tree(seed, count, features(level)), name).replace("{\n", "{\nint rounds() { return 1; }\n", 1)
