@@ -183,7 +183,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 11;
+    static final int WAITS = 14;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int ended;
@@ -232,6 +232,20 @@ public class CommonValues {
             case 9:
                 while (box[1] == null || n < 3) n++;
                 break;
+            case 10:  // in a ring
+                for (CommonValues at = next; at != null; at = at.next)
+                    if (ready != null) break;
+                break;
+            case 11:
+                for (long i = 1; i > 0; i++)
+                    if (ready != null) break;
+                break;
+            case 12:
+                for (int i = 0, end = 3; i < end; i++) {
+                    if (ready != null) break;
+                    end = i + 5;
+                }
+                break;
             default:
                 CommonValues p = this;
                 while (p.ready == null) p = p.next == null ? this : this;
@@ -254,6 +268,7 @@ public class CommonValues {
 
     static void waits() throws InterruptedException {
         final CommonValues all = new CommonValues();
+        all.next = all;
         Thread[] threads = new Thread[WAITS];
         for (int i = 0; i < WAITS; i++) {
             final int how = i;

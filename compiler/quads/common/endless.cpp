@@ -1,7 +1,8 @@
 // Loops: how often a block runs, and which loops end by themselves.
 //
 // A loop may wait for what another thread writes. A load may leave it only if the loop would end, or might,
-// without seeing the write: some exit test must depend on what the loop itself counts or walks along.
+// without seeing the write: some exit test must compare an int that the loop counts with what stays the same.
+// Lists may be rings, and longs count for ever.
 
 #include <algorithm>
 #include <cstdlib>
@@ -39,7 +40,7 @@ int sign_of(const bbattribute *bb, int reader, const dunit *operand) {
 
 struct Origin {
     int local = -1;     // from whose value at the block's entry the operand is made
-    int direction = 0;  // by steps that way: sums with constants, or 1 for fields of it
+    int direction = 0;  // by steps that way: sums with constants
 };
 
 Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
@@ -51,7 +52,7 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
         const dunit *from = nullptr;
         int direction = 0;
         const bool adds = Get_SUBOP(c) == OP_ADD, subtracts = Get_SUBOP(c) == OP_SUB;
-        if ((Get_OPC(c) == OPC_IOP2 || Get_OPC(c) == OPC_LOP2) && (adds || subtracts)) {
+        if (Get_OPC(c) == OPC_IOP2 && (adds || subtracts)) {
             from = src1_cattr(c);
             direction = sign_of(bb, i, src2_cattr(c)) * (adds ? 1 : -1);
             if (direction == 0 && adds) {
@@ -59,9 +60,6 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
                 direction = sign_of(bb, i, src1_cattr(c));
             }
             if (direction == 0) return {};
-        } else if (Is_getfield_cattr(c)) {
-            from = src1_cattr(c);
-            direction = 1;
         } else if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c)) {
             from = src1_cattr(c);
         }
@@ -92,6 +90,30 @@ int direction_of(std::span<bbattribute *const> level, int local) {
         if (origin.direction) direction = origin.direction;
     });
     return one_way ? direction : 0;
+}
+
+// The operand is made from nothing that the loop changes, but for memory.
+bool stays_the_same(std::span<bbattribute *const> level, const bbattribute *bb, int before,
+                    const dunit *operand, int depth = 0) {
+    constexpr int DEEPEST = 4;
+    if (!is_local_dunit(operand)) return true;
+    if (depth == DEEPEST) return false;
+    bool stays = true;
+    const auto look_at = [&](const bbattribute *at, int i) {
+        for_each_source(at->code[i], [&](const dunit *source) {
+            stays = stays && stays_the_same(level, at, i, source, depth + 1);
+        });
+    };
+    const LocalWords words = words_of(operand);
+    if (const int writer = last_writer(bb, before, words); writer >= 0) {
+        look_at(bb, writer);
+        return stays;
+    }
+    for (const bbattribute *other : level)
+        for (int i = last_writer(other, other->n_code, words); stays && i >= 0;
+             i = last_writer(other, i, words))
+            look_at(other, i);
+    return stays;
 }
 
 // Some way round passes no such block: `while (i < n) if (a[0] != 0) i++;` waits without a step, and
@@ -136,14 +158,16 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
                         [marks](int to) { return marks[to] & INSIDE; }))
             continue;
         int moving[2], n = 0, directions = 0;
+        bool has_limit = true;
         for_each_source(branch, [&](const dunit *source) {
             const int local = origin_of(bb, bb->n_code, source).local,
                       direction = local < 0 ? 0 : direction_of(level, local);
+            if (direction == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source);
             if (direction == 0 || n == 2) return;
             moving[n++] = local;
             directions += direction;
         });
-        if (std::abs(directions) == 2) continue;  // a limit that moves along is none
+        if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
         if (n > 0) marks[bb->bb_id] |= TESTS;
         for (int local : std::span(moving, n))
             for_each_write(level, local, [&](const bbattribute *at, const Origin &origin) {
