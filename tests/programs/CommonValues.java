@@ -183,7 +183,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 14;
+    static final int WAITS = 15;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int ended;
@@ -245,6 +245,12 @@ public class CommonValues {
                     if (ready != null) break;
                     end = i + 5;
                 }
+                break;
+            case 13:
+                do {
+                    n += 2;
+                    if (ready != null) break;
+                } while (n != 3);
                 break;
             default:
                 CommonValues p = this;

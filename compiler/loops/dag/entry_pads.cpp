@@ -34,7 +34,7 @@ struct Leaving {
 const DAGnodeT *variable_of(const bbattribute *header, const DAGnodeT *node, int *n_steps) {
     for (; node; ++*n_steps) {
         if (!node->record) return node->opc == OPC_MERGEDSTORE && node->bbattr == header ? node : nullptr;
-        const int subop = node->opc == OPC_IOP2 || node->opc == OPC_LOP2 ? Get_SUBOP(node->record) : OP_NONE;
+        const int subop = node->opc == OPC_IOP2 ? Get_SUBOP(node->record) : OP_NONE;
         const bool steps =
             (subop == OP_ADD || subop == OP_SUB) && node->args[1] && Is_leaf_dnode(node->args[1]);
         if (node->opc != OPC_IINC && !steps) return nullptr;
@@ -60,8 +60,16 @@ bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
     return true;
 }
 
+// One side is a counter and the other one stays the same, so that they meet.
+bool ends_by_counting(const Leaving &l, const DAGnodeT *test) {
+    const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
+    const std::span args(test->args, test->nargs);
+    const auto n_counters = std::ranges::count_if(args, [&](auto *arg) { return is_counter(header, arg); });
+    const auto n_fixed = std::ranges::count_if(args, [&](auto *arg) { return arg && arg->nest > l.level; });
+    return Get_COMPARE(test->record) >= JMP_LT && n_counters == 1 && n_counters + n_fixed == test->nargs;
+}
+
 bool ends_by_counting(const Leaving &l) {
-    const loopattribute *level = l.np->loop->inner[l.level];
     const auto leaves = [&](int to) { return !l.is_inside(l.np->minfo->bb_table[to]); };
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
@@ -71,10 +79,7 @@ bool ends_by_counting(const Leaving &l) {
         const cattr *branch = branch_of(bb);
         for (int i = 0; branch && i < bb->n_code; ++i) {
             const DAGnodeT *node = block.code[i].node;
-            if (bb->code[i] != branch || !node) continue;
-            if (std::any_of(node->args, node->args + node->nargs,
-                            [&](const DAGnodeT *arg) { return is_counter(level->bwd_entry, arg); }))
-                return true;
+            if (bb->code[i] == branch && node && ends_by_counting(l, node)) return true;
         }
     }
     return false;

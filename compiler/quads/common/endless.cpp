@@ -1,8 +1,8 @@
 // Loops: how often a block runs, and which loops end by themselves.
 //
 // A loop may wait for what another thread writes. A load may leave it only if the loop would end, or might,
-// without seeing the write: some exit test must compare an int that the loop counts with what stays the same.
-// Lists may be rings, and longs count for ever.
+// without seeing the write: some exit test must find an int that the loop counts beyond what stays the same.
+// Lists may be rings, longs count for ever, and steps may pass over a single number.
 
 #include <algorithm>
 #include <cstdlib>
@@ -153,7 +153,7 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
     for (const bbattribute *bb : level) marks[bb->bb_id] = INSIDE;
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
-        if (!branch || !Is_branch_cattr(branch) ||
+        if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT ||
             std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
                         [marks](int to) { return marks[to] & INSIDE; }))
             continue;
