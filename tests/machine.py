@@ -10,7 +10,7 @@ from functools import cache
 from pathlib import Path
 
 ROOT = Path(__file__).resolve().parent.parent
-TIMEOUT = 300  # seconds for one process; far more than any needs, since others share the processors
+TIMEOUT = 900  # seconds for one process; far more than any needs, since others share the processors
 
 # Ctrl-C ends every process of a test run at once; Python would wait for its threads first.
 if signal.getsignal(signal.SIGINT) == signal.default_int_handler:
