@@ -121,6 +121,8 @@ abstract class Generated {
         return kind == 0 ? null : kind < 3 ? "" : "some text that is cut".substring(next(4), 5 + next(17));
     }
 
+    static int length(String s) { return s == null ? -1 : s.length(); }
+
     static Object anObject() {
         Object[] all = {null, plain, special, "text", ia, la, iaa, made, aText(), new Integer(7)};
         return all[next(all.length)];

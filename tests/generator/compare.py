@@ -63,7 +63,7 @@ sys.path[:0] = [str(HERE), str(HERE.parent)]
 import vocabulary  # noqa: E402
 from machine import ROOT, build_tests, compile_java, complains, emulator, tail  # noqa: E402
 from rules import Writer, read  # noqa: E402
-from shrink import pretty, shrink  # noqa: E402
+from shrink import in_lines, shrink  # noqa: E402
 
 BATCH = 1500  # methods for one start of the source compiler, and of the machine
 PATIENCE = 8, 200  # seconds of work, and of waiting, until a method counts as endless
@@ -101,11 +101,18 @@ class Machine:
         folder.mkdir(parents=True)
 
     def compile(self, texts, *options):
-        """`texts`: the sources by class name."""
+        """`texts`: the sources by class name, in Java or for the assembler."""
+        java, assembly = list(HERE.glob("*.java")), []
         for name, text in texts.items():
-            (self.folder / f"{name}.java").write_text(text)
-        sources = [*HERE.glob("*.java"), *(self.folder / f"{name}.java" for name in texts)]
-        return compile_java(self.library, self.folder, sources, *options)
+            is_assembly = text.startswith(".class")
+            path = self.folder / f"{name}.{'j' if is_assembly else 'java'}"
+            path.write_text(text)
+            (assembly if is_assembly else java).append(path)
+        errors = compile_java(self.library, self.folder, java, *options)
+        if assembly:
+            done = subprocess.run(["jasmin", "-d", self.folder, *assembly], capture_output=True, text=True)
+            errors += "" if all(path.with_suffix(".class").exists() for path in assembly) else done.stdout + done.stderr
+        return errors
 
     def failures(self, items, settings):
         """Runs methods, each as (class, number), both ways. Answers (kind, text) for those that fail."""
@@ -253,6 +260,7 @@ def main():
     seeds = [(name, seed) for seed in range(int(first), int(last or first) + 1) for name in names]
     if options.write:
         texts = dict(Shape(name).write_class(seed, options.methods) for name, seed in seeds)
+        texts = {name: text if text.startswith(".class") else in_lines(text) for name, text in texts.items()}
         return print(Machine(options.build, options.write).compile(texts), end="")
 
     options.scratch = options.build / "generated" / str(os.getpid())

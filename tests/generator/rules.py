@@ -106,6 +106,10 @@ class Writer:
             return self.random.choice(self.counters)
         if name == "result":
             return "EVERYTHING" if self.type == "int" and self.random.random() < 0.8 else self.text(self.type.lower(), 1)
+        return self.ways(name, depth)
+
+    def ways(self, name, depth):
+        """One of the ways of a rule, also of one that a function stands for."""
         if name not in self.rules:
             raise SystemExit(f"no rule ${name}; there are {', '.join(sorted(self.rules))}")
         ways = self.rules[name]

@@ -33,7 +33,7 @@ def partners(words):
     return ends
 
 
-def pretty(text):
+def in_lines(text):
     """Gives lines and indents to a text that has none."""
     words, lines, line, depth, inside = tokens(text), [], "", 0, 0
     ends = partners(words)
@@ -68,7 +68,12 @@ def shrink(text, name, number, kind, machine, settings):
         found = machine.failures([(variant, number) for variant in texts], settings)
         return [found.get((variant, number), [""])[0] == kind for variant in texts]
 
-    words = only(tokens(text), number)
+    if text.startswith(".class"):
+        words = re.sub(rf"\.method static m(?!{number}\()(?s:.*?)\.end method\n", "", text).splitlines(True)
+        changes, pretty = changes_of_assembly, str
+    else:
+        words = only(tokens(text), number)
+        changes, pretty = changes_of_java, in_lines
     if not fail([words])[0]:
         return f"it does not fail alone, so here is the whole class:\n{text}"
     useless, last_success = set(), True  # changes that did not work; tried again when nothing else is left
@@ -141,7 +146,25 @@ def only(words, number):
     return words[: begin + 1] + kept + words[ends[begin] :]
 
 
-def changes(words):
+def changes_of_assembly(lines):
+    """Statements stand between two comments. Each may go, or leave those within it."""
+    found, open_at = [], []
+    for i, line in enumerate(lines):
+        if line == ";(\n":
+            open_at.append(i)
+        elif line == ";)\n":
+            begin = open_at.pop()
+            found.append((begin, i + 1, []))
+            depths, inner = 0, []
+            for other in lines[begin + 1 : i]:
+                depths += other == ";(\n"
+                inner += [other] if depths else []
+                depths -= other == ";)\n"
+            found.append((begin, i + 1, inner))
+    return [change for change in found if len(change[2]) < change[1] - change[0]]
+
+
+def changes_of_java(words):
     """(begin, end, new words) for whatever might be left out or be simpler."""
     ends = partners(words)
     signs = [word.strip() for word in words]
