@@ -20,7 +20,7 @@ statement:
     if ($test2) return $result; | log($int1); | $l = $long2; | $z = $test3; | s += $i; | { $steady }
     try { $statements } catch ($exception @e) { $body } | try { $statements } finally { $body }
     switch ((int) $int2) { $cases } | switch ($int1 & 7) { $cases } | @l: { $body if ($test2) break @l; $body }
-    @l: for (int @q = 0; @q < 4; @q++) { $body for (int @r = $counter; @r < 4; @r++) { if ($test1) continue @l; if ($test1) break @l; $body } }
+    @l: for (int @q = 0; @q < 4; @q++) { $body for (int @r = @q; @r < 4; @r++) { if ($test1) continue @l; if ($test1) break @l; $body } }
  *3 { int @q = 0; while (@q++ < 9 && ($test2)) { $body } } | { int @q = 0; do { $body } while (($test2) && ++@q < 7); }
  *2 for (int @q = 0; @q < $rounds; @q++) { $rest }
 steady: int @t = $i; if (@t >= 0) { $body if (@t < $length) { $a[@t] = $int1; } }

@@ -25,12 +25,13 @@ real: 0.0 | 1.0 | 2.0 | -1.0 | 0.5 | 4.0 | 0.25 | 3.0 | 10.0 | -0.0 | 8.0 | -2.0
 leaf: $d | $d | $real | o.d | d0 | ((double) $i) | ((double) $l) | ((double) $f)
 double:
  *6 $leaf | ($double + $double) | ($double - $double)
- *2 ($leaf * $leaf) | ($leaf / $leaf) | ($leaf % $leaf)
+ *6 $product
     (- $double) | ((double) $int) | ((double) $long) | ((double) $float) | Math.abs($double) | Math.sqrt($double) | Math.rint($double) | Math.floor($double)
     Math.ceil($double) | Math.min($double, $double) | Math.max($double, $double) | ($test ? $double : $double) | ($d = $double)
+product: ($leaf * $leaf) | ($leaf / $leaf) | ($leaf % $leaf) | ($product * $leaf) | ($leaf / $product) | ($product - $leaf)
 float:
  *4 $f | $f | ($float + $float) | ($float - $float)
-    ($f * 3f) | ($f / 7f) | ($f % 0.1f) | (- $float) | ((float) $int) | ((float) $long) | ((float) $d) | f0 | o.f | Math.abs($float) | 0.1f | 2f
+    ($f * 3f) | ($f * $f) | ($f * $f / $f) | ($f / 7f) | ($f % 0.1f) | (- $float) | ((float) $int) | ((float) $long) | ((float) $d) | f0 | o.f | Math.abs($float) | 0.1f | 2f
 test:
  *3 ($int $compares $int) | ($int $compares $number) | ($long $compares $long) | ($long $compares $wide)
     ($double $compares $double) | ($float $compares $float) | ($double $compares $real) | ($test && $test) | ($test || $test) | !$test
