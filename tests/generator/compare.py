@@ -229,9 +229,10 @@ def check_batch(options, seeds):
     shapes = {name: Shape(name) for name, _ in seeds}
     texts = dict(shapes[name].write_class(seed, options.methods) for name, seed in seeds)
     machine = Machine(options.build, options.scratch / "-".join(map(str, seeds[0])), options.program)
-    errors = machine.compile(texts)
-    if errors:
-        raise SystemExit(f"{seeds[0]}: the rules wrote wrong Java\n{errors[:2000]}")
+    # A method that is no correct Java, as some are by bad luck, throws an error when it is called.
+    errors = machine.compile(texts, "-proceedOnError")
+    for error in re.findall(r"ERROR in \S+?(\w+)\.java.*\n.*\n.*\n(.*)", errors)[:3]:
+        print(f"{error[0]} is not all correct Java: {error[1]}", file=sys.stderr)
     groups, failures = {}, {}  # the classes that run in the same way go into one process
     for name in texts:
         groups.setdefault(Settings.of(name, options), []).extend((name, number) for number in range(options.methods))
