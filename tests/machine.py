@@ -94,4 +94,6 @@ def compile_java(library, output, sources, *options):
         output,
         *sources,
     ]
-    return subprocess.run(command, stdin=subprocess.DEVNULL, capture_output=True, text=True).stderr
+    # Over before the better of its two compilers would pay.
+    quick = {"JAVA_ARGS": "-XX:+UseSerialGC -XX:TieredStopAtLevel=1", **os.environ}
+    return subprocess.run(command, env=quick, stdin=subprocess.DEVNULL, capture_output=True, text=True).stderr

@@ -33,11 +33,13 @@ as rules, over those of vocabulary.py. This is a whole shape:
 - $name stands for any text of that rule. It may lead back to itself a few times; $name2 says how often.
 - @name is a new name, the same one within the way. If it is declared as `int @name`, $counter finds it in what the way holds.
 - $result is what the method answers; most often a sum of all its variables.
+- Where the value in `variables` is a call, as in `int[] row = ints()`, a parameter gets it, too.
 - All ways of `members` stand in each class, those of `classes` beside it; $class is its name, with which theirs begin.
 - Every loop must end: by a counter that nobody else changes, or by `if (--fuel < 0) break;`.
 
 Try it with `compare.py NAME --write /tmp/NAME --seeds 1`, which says what is no correct Java, then with many seeds. What needs
-more than rules is a function, see shapes/calls.py.
+more than rules is a function that writes the text of a name, in the shape's FUNCTIONS (calls.py), or a `write_class` of its own
+(slots.py).
 """
 
 import argparse
@@ -52,7 +54,7 @@ import signal
 import subprocess
 import sys
 import time
-from concurrent.futures import ProcessPoolExecutor, ThreadPoolExecutor
+from concurrent.futures import ProcessPoolExecutor
 from itertools import repeat
 from pathlib import Path
 from typing import NamedTuple
@@ -244,7 +246,12 @@ def check_batch(options, seeds):
 
 
 def main():
-    parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
+    paths = sorted((HERE / "shapes").glob("*.py"))
+    parser = argparse.ArgumentParser(
+        description=__doc__,
+        formatter_class=argparse.RawDescriptionHelpFormatter,
+        epilog="shapes:\n" + "\n".join(f"  {path.stem:12}" + path.read_text().split('"""')[1] for path in paths),
+    )
     parser.add_argument("shapes", nargs="*", metavar="SHAPE", help="all when none is named")
     parser.add_argument("--seeds", default="1-8")
     parser.add_argument("--methods", type=int, default=100)
@@ -256,7 +263,7 @@ def main():
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
     options.build = options.build or build_tests()
-    names = options.shapes or sorted(path.stem for path in (HERE / "shapes").glob("*.py"))
+    names = options.shapes or [path.stem for path in paths]
     first, _, last = options.seeds.partition("-")
     seeds = [(name, seed) for seed in range(int(first), int(last or first) + 1) for name in names]
     if options.write:
