@@ -148,8 +148,7 @@ void dump_commoning_dataflow(const Commoning &g);
 int rewrite_commoning(Commoning &g);
 
 // ---- endless.cpp
-// Whether some exit test of the loop that begins here can change from round to round by what the loop itself
-// counts.
+// Whether the loop that begins here ends by what it counts, though nobody else writes anything.
 bool has_changing_exit(const methodinformation *minfo, const bbattribute *header);
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb);  // 1, 10, 100 ...
 
