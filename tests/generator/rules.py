@@ -2,6 +2,7 @@
 
 import random
 import re
+from functools import reduce
 
 HEAD = re.compile(r"([a-z]+)(\+?):(?=\s|$)")
 BETWEEN = re.compile(r"(?:^|(?<=\s))\|(?=\s|$)")
@@ -11,8 +12,8 @@ NAME = re.compile(r"(\$[a-z]+\d*|@[a-z]+)")
 def read(*texts):
     """The rules of several texts, of which later ones replace or extend those before.
 
-    Answers for each name its ways: a list of (parts, whether it may lead back to the rule). A part is a text, or a tuple: a name
-    and how deep it may go, where the rule says so and the name leads back, it may go no deeper than what is around it.
+    Answers for each name its ways: (parts, whether they may lead back to this rule). A part is a text, ("@", name, whether it is
+    declared as an int), or (name of a rule, how deep that may go, whether no deeper than what is around it).
     """
     ways = {}
     for text in texts:
@@ -26,11 +27,12 @@ def read(*texts):
             if line and not line.startswith("#"):
                 ways[name] += [way.strip().replace("\\|", "|") for way in BETWEEN.split(line)] * int(weight or 1)
     uses = {name: {inner for way in mine for inner in re.findall(r"\$([a-z]+)", way)} for name, mine in ways.items()}
-    reach = {name: everything(uses, name) for name in ways}
+    reach = {name: reached(uses, name) for name in ways}
     return {name: [parse(way, name, reach) for way in mine] for name, mine in ways.items()}
 
 
-def everything(uses, name):
+def reached(uses, name):
+    """The names of all rules that one leads to."""
     found, open_names = set(), [name]
     while open_names:
         new = uses.get(open_names.pop(), set()) - found
@@ -160,42 +162,61 @@ class Writer:
         """A call, and a method around a text for `code`. What that names of `variables` becomes a parameter, or a local."""
         self.type = self.text("type")
         code = self.text("code")
-        words = set(re.findall(r"\w+", code))
-        declared = [self.fill(*way, 0).partition(" = ") for way in self.rules["variables"]]
-        last = {name.split()[1]: (name, value) for name, _, value in declared}  # a shape may give a name another type
-        declared = [last[name] for name in last if name in words]
+        variables = self.variables(code)
         share = self.random.choice([0.3, 0.7, 0.7, 1])
-        parameters = [name for name, _ in declared if name == "int few" or self.random.random() < share]
+        parameters = [name for name in variables if name == "int few" or self.random.random() < share]
         self.random.shuffle(parameters)
-        terms = [AS_INT[name.split()[0]].format(name.split()[1]) for name, _ in declared if name.split()[0] in AS_INT]
-        for name, value in declared:
-            if name not in parameters and value.startswith("new ") and self.random.random() < 0.5:
-                terms.append(f"within({name.split()[1]})")
-        everything = terms[0] if terms else "0"
-        for term in terms[1:]:
-            everything = f"({everything} * 31 + {term})"
-        head = f"{self.text('modifiers')} {self.type} m{len(self.methods)}({', '.join(parameters)})"
+        local = {name: value for name, value in variables.items() if name not in parameters}
+
+        name = f"m{len(self.methods)}"
         called = [self.methods[int(number)][2] for number in re.findall(r"\bm(\d+)\(", code)]
         cost = 1 if "fuel" in code else 1 + sum(called) * (5 if "for (" in code else 1)
         self.methods.append((self.type, parameters, cost))
-        rest = "".join(f"{name} = {value}; " for name, value in declared if name not in parameters)
-        code = re.sub("AGAIN", lambda _: f"m{len(self.methods) - 1}({self.own_arguments(parameters, declared)})", code)
-        values = dict(declared)
-        arguments = [
-            values[name]
-            if re.match(r"\w+\(", values[name])
-            else ARGUMENTS.get(name) or ARGUMENTS.get(name.split()[0], values[name])
-            for name in parameters
-        ]
-        call = f"add(m{len(self.methods) - 1}({', '.join(arguments)}));"
-        return call, f"{head} {{ {rest}{code.replace('EVERYTHING', everything)} }}"
+        code = re.sub("AGAIN", lambda _: f"{name}({self.own_arguments(parameters, variables)})", code)
+        code = code.replace("EVERYTHING", self.everything(variables, local))
+        head = f"{self.text('modifiers')} {self.type} {name}({', '.join(parameters)})"
+        declared = "".join(f"{variable} = {value}; " for variable, value in local.items())
+        arguments = [argument(parameter, variables[parameter]) for parameter in parameters]
+        return f"add({name}({', '.join(arguments)}));", f"{head} {{ {declared}{code} }}"
 
-    def own_arguments(self, parameters, declared):
+    def variables(self, code):
+        """Types and names that the code needs, with the value of each."""
+        texts = [self.fill(*way, 0).partition(" = ") for way in self.rules["variables"]]
+        last = {name.split()[1]: (name, value) for name, _, value in texts}  # a shape may give a name another type
+        words = set(re.findall(r"\w+", code))
+        return dict(last[name] for name in last if name in words)
+
+    def everything(self, variables, local):
+        """A sum over all numbers, and over what some objects hold that nobody else knows."""
+        typed = [variable.split() for variable in variables]
+        terms = [AS_INT[type].format(name) for type, name in typed if type in AS_INT]
+        made = [variable.split()[1] for variable, value in local.items() if value.startswith("new ")]
+        terms += [f"within({name})" for name in made if self.random.random() < 0.5]
+        return reduce(lambda sum, term: f"({sum} * 31 + {term})", terms) if terms else "0"
+
+    def own_arguments(self, parameters, variables):
         """Of a call by which the method calls itself: what it has at hand."""
         arguments = []
-        for parameter in parameters:
-            same_type = [name.split()[1] for name, _ in declared if name.split()[0] == parameter.split()[0]]
-            name = parameter.split()[1] if self.random.random() < 0.6 else self.random.choice(same_type)
-            step = " - 1" if name == "few" or parameter == "int i" else ""
-            arguments.append("few - 1" if parameter == "int few" else name + step)
+        for type, name in map(str.split, parameters):
+            same_type = [other for other_type, other in map(str.split, variables) if other_type == type]
+            other = name if self.random.random() < 0.6 else self.random.choice(same_type)
+            arguments.append("few - 1" if name == "few" else f"{other} - 1" if name == "i" else other)
         return ", ".join(arguments)
+
+
+def argument(parameter, value):
+    """What a test gives for a parameter; the value that a local would have where that is a call, and for unknown types."""
+    if re.match(r"\w+\(", value):
+        return value
+    return ARGUMENTS.get(parameter) or ARGUMENTS.get(parameter.split()[0], value)
+
+
+def assembly_class(name, calls, methods):
+    """A class for the assembler. Each of `calls` has the lines that call a method and add up what it answers."""
+    numbers = range(len(calls))
+    lines = [f".class {name}", ".super Generated", ".method <init>()V", "aload_0", "invokespecial Generated/<init>()V", "return"]
+    lines += [".end method", ".method test(I)V", ".limit stack 20", ".limit locals 2", "iload_1", "tableswitch 0"]
+    lines += [*(f"C{i}" for i in numbers), "default : C0"]
+    for i in numbers:
+        lines += [f"C{i}:", *calls[i], "return"]
+    return "\n".join([*lines, ".end method", *methods, ""])

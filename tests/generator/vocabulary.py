@@ -9,7 +9,8 @@ code: $statements $statements return $result; | $statements $statements $stateme
 type: int
 modifiers: static
 variables:
-    int i = 3 | int j = -1 | int n = 5 | int x = $number | int k = 0 | int w = $small | long l = $wide | long v = 7 | double d = 1.5
+    int i = 3 | int j = -1 | int n = 5 | int x = $number | int k = 0 | int w = $small | long l = $wide | long v = 7
+    double d = 1.5
     double e = 0 | boolean z = false | boolean y = true | int[] a = ia | int[] b = new int[9] | int[][] m = iaa
     String s = "some text" | Thing o = plain | Thing p = new Thing(4)
 members:
@@ -59,7 +60,8 @@ long:
  *6 $l
  *2 $wide | (long) $i
  *3 ($long $op $long)
-    ($long $shift $int) | ($long / $wide) | ($long % ($long|1)) | (- $long) | ((long) $int) | $o.l | l0 | Math.max($long, $long)
+    ($long $shift $int) | ($long / $wide) | ($long % ($long|1)) | (- $long) | ((long) $int) | $o.l | l0
+    Math.max($long, $long)
     ($test ? $long : $long) | ($l = $long) | $l++
 double:
  *6 $d

@@ -2,7 +2,8 @@
 
 RULES = r"""
 variables+:
-    int z = 0 | long[] la = longs() | byte[] ba = bytes() | char[] ca = chars() | double[] da = doubles() | Object y = "object"
+    int z = 0 | long[] la = longs() | byte[] ba = bytes() | char[] ca = chars() | double[] da = doubles()
+    Object y = "object"
     int[][] rows = iaa | long u = 0
 type: int | int | long | double
 i: i | j | k | n | z
@@ -10,7 +11,8 @@ l: l | v | u
 z: i > 0
 access:
  *2 o.i | a[i] | a[j + 1] | (i / j) | (i % k)
-    o.b | o.c | o.next.i | a.length | rows[i][j] | rows[i].length | s.length() | s.charAt(i) | ((Thing) y).i | o.next.next.i | ba[i] | ca[j]
+    o.b | o.c | o.next.i | a.length | rows[i][j] | rows[i].length | s.length() | s.charAt(i) | ((Thing) y).i | o.next.next.i
+    ba[i] | ca[j]
     new int[i].length | o.get() | o.next.get() | o.single(i) | ((int[]) y).length | ((String) y).length()
 wideaccess: o.l | la[i] | la[j + 1] | (l / v) | (l % j) | (l / (v & 0)) | o.next.l | o.wide(3, i)
 realaccess: o.d | da[i] | da[j] | o.next.d
@@ -19,7 +21,8 @@ swallowwide: 0L | 0L | 0 | -1L | 1L | 2 | 64 | 63 | 32 | u | z | 0xFFFFFFFFL | 0
 calculates: * | * | & | \| | ^ | - | + | / | % | / | % | << | >> | >>>
 int:
  *4 $access | ($int $calculates $swallow) | ($access $calculates $swallow)
-    $i | ((byte) $int) | ((char) $int) | ((int) $long) | ((int) $double) | ($swallow $calculates $int) | ($test ? 1 : 0) | ($test ? $int : $int)
+    $i | ((byte) $int) | ((char) $int) | ((int) $long) | ((int) $double) | ($swallow $calculates $int) | ($test ? 1 : 0)
+    ($test ? $int : $int)
     Math.min($int, 0x80000000) | Math.max($int, $swallow)
 long:
  *4 $wideaccess | ($long $calculates $swallowwide) | ($wideaccess $calculates $swallowwide)
@@ -35,9 +38,11 @@ code:
     for (int @q = 0; @q < 4; @q++) { i0 += @q; int @u = $int2; if (@q == 2) { int @v = $access; } } return i0;
     int @q = 0; do { long @u = $long2; i0++; } while (++@q < 3); return i0;
     if (i > 1) { int @u = $access; } else { int @u = $access; i0 = 9; } int @w = $access; return 1;
-    try { i0 = 1; int @u = $int2; i0 = 2; long @v = $long1; i0 = 3; return @u; } catch (NullPointerException @e) { return i0 + 10; } \
+    try { i0 = 1; int @u = $int2; i0 = 2; long @v = $long1; i0 = 3; return @u; } catch (NullPointerException @e) { return \
+        i0 + 10; } \
         catch (ArithmeticException @e) { return i0 + 20; } catch (IndexOutOfBoundsException @e) { return i0 + 30; }
     switch ($int2) { case 0: return 3; case 1: return $small; } return 4;
     while (i1 < 3) { i1++; int @u = $access; if (@u == $access) continue; i0 = 1000; } return 5;
-place: o.i $calculates= $swallow | a[i] $calculates= $swallow | la[j] $calculates= $swallow | o.l $calculates= $swallowwide | ba[i] $calculates= $swallow | da[i] *= 0
+place: o.i $calculates= $swallow | a[i] $calculates= $swallow | la[j] $calculates= $swallow | o.l $calculates= $swallowwide
+    ba[i] $calculates= $swallow | da[i] *= 0
 """

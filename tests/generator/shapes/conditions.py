@@ -12,15 +12,18 @@ test:
  *3 $i >= 0 && $i < $length | ($i < 0 || $i >= $length) | ($i >= 0 && $i < ($i = $length)) | $length > $i && $i >= 0
  *2 ($i = $int) >= 0 && $i < $length | (($test) && ($test)) | (($test) || ($test)) | !($test)
  *3 $int $compares $int | ($i = $int) $compares ($i = $int)
-    ($z = $test) | $z | ($o = $thing) != null | $o == $thing | ($a = $a) == $a | ($l = $long) $compares $l | $z ^ ($test) | $z & ($test)
+    ($z = $test) | $z | ($o = $thing) != null | $o == $thing | ($a = $a) == $a | ($l = $long) $compares $l | $z ^ ($test)
+    $z & ($test)
 statement:
  *5 if ($test3) { $body } | if ($test3) { $body } else { $body }
  *3 $i = $int3; | $i $op= $int3;
-    $a[$index] $op= $int2; | $a[$index]++; | i0 = $a[$index] + $int2; | $o.i = $int2; | things[$i & 3] = $any; | b = new int[$i & 15];
+    $a[$index] $op= $int2; | $a[$index]++; | i0 = $a[$index] + $int2; | $o.i = $int2; | things[$i & 3] = $any;
+    b = new int[$i & 15];
     if ($test2) return $result; | log($int1); | $l = $long2; | $z = $test3; | s += $i; | { $steady }
     try { $statements } catch ($exception @e) { $body } | try { $statements } finally { $body }
     switch ((int) $int2) { $cases } | switch ($int1 & 7) { $cases } | @l: { $body if ($test2) break @l; $body }
-    @l: for (int @q = 0; @q < 4; @q++) { $body for (int @r = @q; @r < 4; @r++) { if ($test1) continue @l; if ($test1) break @l; $body } }
+    @l: for (int @q = 0; @q < 4; @q++) { $body for (int @r = @q; @r < 4; @r++) { if ($test1) continue @l; if ($test1) break \
+        @l; $body } }
  *3 { int @q = 0; while (@q++ < 9 && ($test2)) { $body } } | { int @q = 0; do { $body } while (($test2) && ++@q < 7); }
  *2 for (int @q = 0; @q < $rounds; @q++) { $rest }
 steady: int @t = $i; if (@t >= 0) { $body if (@t < $length) { $a[@t] = $int1; } }

@@ -7,14 +7,16 @@ l: l | v | u
 d: d | e | g | h
 join: + | - | + | - | * | & | ^
 code: $deep return $result; | $deep $deep return $result; | $deep $deep $deep return $result;
-deep: $i = $int9; | $l = $long9; | $d = cut($double9); | $i = $int6; | $d = cut($double12); | log((int) $long9); | o.d = cut($double9); | a[k & 7] = $int9;
+deep: $i = $int9; | $l = $long9; | $d = cut($double9); | $i = $int6; | $d = cut($double12); | log((int) $long9);
+    o.d = cut($double9); | a[k & 7] = $int9;
 leaf: $i | $i | $i | o.i | b[k & 7] | 7 | ((int) $l) | p.c | i0
 wideleaf: $l | $l | $l | o.l | l0 | 7L | ((long) $i) | p.l
 realleaf: $d | $d | $d | o.d | d0 | 0.5 | ((double) $i) | ((double) f) | p.d | ((double) $l)
 int:
  *9 ($leaf $join $int) | ($int $join $leaf)
  *2 ($leaf $join ($int $join $int2)) | $leaf
-    ($leaf > $leaf ? $int : $int2) | ($int / 3) | ($int / ($i|1)) | ($leaf << $int) | ($int % -7) | m[1][$int & 7] | o.virtual($int) | twice($int)
+    ($leaf > $leaf ? $int : $int2) | ($int / 3) | ($int / ($i|1)) | ($leaf << $int) | ($int % -7) | m[1][$int & 7]
+    o.virtual($int) | twice($int)
 long:
  *9 ($wideleaf $join $long) | ($long $join $wideleaf)
  *2 ($wideleaf $join ($long $join $long2)) | $wideleaf

@@ -2,7 +2,8 @@
 
 RULES = r"""
 variables+: int t = 0
-code: for (int @i = 0; @i < 15; @i++) { $calls } return t; | for (int @i = 0; @i < 15; @i++) { $calls if ((@i & 3) == 3) $group.load(@i); $calls } return t;
+code: for (int @i = 0; @i < 15; @i++) { $calls } return t;
+    for (int @i = 0; @i < 15; @i++) { $calls if ((@i & 3) == 3) $group.load(@i); $calls } return t;
     for (int @i = 0; @i < 9; @i++) { $calls } t += $call; $group.load(n); t += $call; return t;
 calls: t = t * 31 + $call; | t = t * 31 + $call; t += $call; | t ^= $call; t -= $call; t = t * 3 + $call;
 call: $group.all[$which].g$digit($amount, $group.all[$which])
@@ -20,7 +21,8 @@ less: n | n - 1 | f & 7 | 3
 within:
  *3 return $simple; | return $inner + $inner;
  *2 if (n > 2) return $inner; f++; return $simple; | int s = 0; for (int i = 0; i < (n & 3); i++) s += $inner; return s;
-    f = $simple; return n; | $group.load(n); return $simple; | return $inner ^ $simple; | if (n > 2) return $inner; o.f += n; return $simple;
+    f = $simple; return n; | $group.load(n); return $simple; | return $inner ^ $simple;
+    if (n > 2) return $inner; o.f += n; return $simple;
     if (n <= 0 || n > 20) return f; return $simple - $to$same(n - 1, o); | return $super + $simple;
 """
 

@@ -12,10 +12,13 @@ some: $one $one | $one $one $one | $one $one $one $one | $one $one $one $one $on
 one:
  *7 $d = $double3;
  *2 f = (float) $double2; | g = (float) $double2; | $i $op= $i; | $i = $counter + $small;
-    o.d = cut($double2); | d0 = cut($double1); | f0 = (float) cut($double1); | $d = $d; | if ($i < $i) { $one } | $d = Math.abs($double2);
+    o.d = cut($double2); | d0 = cut($double1); | f0 = (float) cut($double1); | $d = $d; | if ($i < $i) { $one }
+    $d = Math.abs($double2);
     k = (int) cut($double2); | a[$counter & 7] = $i; | $d = b[$counter & 3]; | $d = Math.sqrt(Math.abs($d));
 loop:
-    i = 0; do { $some i++; if (--fuel < 0) break; } while (i < (n & 15)); | i = 0; do { i++; $some } while (i < 12); | for (i = 0; i < 9; i++) { $some }
-    i = 1; j = 20; while (i < j) { $some i++; j--; } | i = 0; j = 0; while (j < (n & 15) + 7) { $some i++; j += 2; if (--fuel < 0) break; }
+    i = 0; do { $some i++; if (--fuel < 0) break; } while (i < (n & 15)); | i = 0; do { i++; $some } while (i < 12);
+    for (i = 0; i < 9; i++) { $some }
+    i = 1; j = 20; while (i < j) { $some i++; j--; }
+    i = 0; j = 0; while (j < (n & 15) + 7) { $some i++; j += 2; if (--fuel < 0) break; }
     for (i = n & 15; i > 0; i--) { $some if (--fuel < 0) break; } | i = 30; do { $some i -= 3; } while (i > 0);
 """

@@ -5,13 +5,15 @@ variables+: $classLock f = new $classLock(1, null) | $classLock g = $classLock.o
 code: $statements $statements return $result; | for (int @i = 0; @i < (n & 7); @i++) { $statements } return $result;
     for (int @i = n & 7; @i > 0; @i--) { $statements } $statement return $result;
 lock: f | f | g | g | $classLock.one | f.self() | new $classLock($small, f)
-call: $lock.g$digit($value, $lock) | $lock.g$digit($value, $lock) | $lock.g$digit($i, $lock) | $classLock.all($i) | ($lock.more($i) ? 1 : 0)
+call: $lock.g$digit($value, $lock) | $lock.g$digit($value, $lock) | $lock.g$digit($i, $lock) | $classLock.all($i)
+    ($lock.more($i) ? 1 : 0)
 digit: 0 | 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9
 value: $i | $i | $small | $lock.i | $counter
 statement:
  *5 $i = $i * 31 + $call; | $lock.i += $value; | $i += $call;
  *3 if ($value $compares $value) { $body } | if ($call > $value) { $body } else { $body } | look($lock);
-    try { $body } catch (RuntimeException @e) { $body } | try { $body } finally { $body } | synchronized ($lock) { $body } | f = $lock;
+    try { $body } catch (RuntimeException @e) { $body } | try { $body } finally { $body } | synchronized ($lock) { $body }
+    f = $lock;
     for (int @k = 0; @k < 4; @k++) { $body } | { int @k = 0; while (@k++ < 6 && $lock.more($i)) { $body } } | g = f.other;
 members+: static int look(Object o) { return log(held(o) + held($classLock.one) * 2 + held($classLock.class) * 4); }
 classes: $locks
@@ -22,8 +24,10 @@ mine: n | i | 1 | $whom.i | (n & 15) | $inner | $inner
 within:
  *3 return $mine; | i += $mine; return $mine;
     if (n % 3 == 0) $class.look($whom); return $mine; | if (n == 5) throw new IllegalStateException(); return $mine;
-    int s = 1; s += $mine; if (s > $mine) return s; s ^= $mine; return s; | int s = 0; for (int k = 0; k < (n & 3); k++) s += $mine; return s;
-    synchronized ($whom) { i += $mine; } return $mine; | if (i > n) return $mine; $whom.i = 3; return $mine; | return n / ($mine - 1);
+    int s = 1; s += $mine; if (s > $mine) return s; s ^= $mine; return s;
+    int s = 0; for (int k = 0; k < (n & 3); k++) s += $mine; return s;
+    synchronized ($whom) { i += $mine; } return $mine; | if (i > n) return $mine; $whom.i = 3; return $mine;
+    return n / ($mine - 1);
 """
 
 

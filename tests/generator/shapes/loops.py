@@ -9,7 +9,8 @@ a: a | a | b | b | m[1] | m[q & 3] | ia
 early: | | w = a.length; | w = a[0] + b.length; | if (n < 0) return -1; | if (q >= 0 && n <= a.length) w = 1; | ia[2] = 2;
 step: 1 | 1 | 2 | 3 | -1 | 0x40000000 | 0x7FFFFFFF | 268435455
 start: $number | $number | q | n | x | $a.length | $a.length - 1 | o.i | q $plus $small | ia[1]
-limit: n | n | $a.length | $a.length | s.length() | $number | $number | j | n $plus $small | $a.length $plus $small | o.i | ia[1]
+limit: n | n | $a.length | $a.length | s.length() | $number | $number | j | n $plus $small | $a.length $plus $small | o.i
+    ia[1]
 plus: + | -
 advance: i++ | i++ | i++ | i += 2 | i += 3 | i += 7 | i-- | i-- | i -= 2
 begin: i = $start; j = $start;
@@ -20,7 +21,8 @@ index:
  *3 $counter $plus $small
     $i + $counter | $i - $counter | $counter + j | ($counter & 7) | $small | k++
 # What ends every loop: it reads or writes at its counter, or has fuel.
-anchor: $a[i] = 7; | w += $a[i]; | $a[i]++; | c[i $plus $small] = 3; | w += $a[i $plus $small]; | w += s.charAt(i); | if (--fuel < 0) break;
+anchor: $a[i] = 7; | w += $a[i]; | $a[i]++; | c[i $plus $small] = 3; | w += $a[i $plus $small]; | w += s.charAt(i);
+    if (--fuel < 0) break;
 walk:
     $begin do { $anchor $steps $advance; } while ($while);
     $begin while ($while) { $steps $anchor $advance; }

@@ -1,10 +1,13 @@
 """Nests of loops over rows that are none, short, the same one or exchanged meanwhile."""
 
 RULES = r"""
-code: $nest return $result; | $nest $nest return $result; | try { $nest } catch (RuntimeException @e) { k += 1000; } return $result;
+code: $nest return $result; | $nest $nest return $result;
+    try { $nest } catch (RuntimeException @e) { k += 1000; } return $result;
 variables+: int[] r = ia
-nest: for (int @i = $first; @i < $end; @i++) { $some for (int @j = $first; @j < $width; @j++) { if (--fuel < 0) break; $some } $some }
-    for (int @i = $first; @i < $end; @i++) { $some for (int @j = $width - 1; @j >= $first; @j--) { if (--fuel < 0) break; $some } $some }
+nest: for (int @i = $first; @i < $end; @i++) { $some for (int @j = $first; @j < $width; @j++) { if (--fuel < 0) break; \
+        $some } $some }
+    for (int @i = $first; @i < $end; @i++) { $some for (int @j = $width - 1; @j >= $first; @j--) { if (--fuel < 0) break; \
+        $some } $some }
 counter: (k & 3) | 0 | 1
 first: 0 | 0 | 0 | 1 | $counter | (x & 3)
 end: m.length | m.length | m.length - 1 | 4 | (n & 3)

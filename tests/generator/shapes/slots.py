@@ -2,6 +2,8 @@
 
 from random import Random
 
+from rules import assembly_class
+
 SIZE = {"I": 1, "F": 1, "J": 2, "D": 2, "A": 1}
 LETTER = {"I": "i", "F": "f", "J": "l", "D": "d", "A": "a"}
 DESCRIPTOR = {"A": "Ljava/lang/String;"}
@@ -10,8 +12,9 @@ CONSTANT = {"I": "iconst_3", "J": "ldc2_w 7", "F": "ldc 1.5", "D": "ldc2_w 2.5",
 # What source compilers do not write: for each result, what has to be on the stack, and what is done to it.
 ODD = {
     "I": [
-        ("JJ", "lcmp"), ("DD", "dcmpg"), ("DD", "dcmpl"), ("FF", "fcmpg"), ("FI", "dup_x1 i2f fadd f2i iadd"), ("JI", "dup_x2 i2l ladd l2i iadd"),
-        ("DI", "dup_x2 i2d dadd d2i iadd"), ("IF", "dup2 f2i iadd i2f fadd f2i iadd"), ("III", "dup2_x1 isub iadd iadd iadd"),
+        ("JJ", "lcmp"), ("DD", "dcmpg"), ("DD", "dcmpl"), ("FF", "fcmpg"), ("FI", "dup_x1 i2f fadd f2i iadd"),
+        ("JI", "dup_x2 i2l ladd l2i iadd"), ("DI", "dup_x2 i2d dadd d2i iadd"), ("IF", "dup2 f2i iadd i2f fadd f2i iadd"),
+        ("III", "dup2_x1 isub iadd iadd iadd"),
     ],
     "J": [
         ("IJ", "dup2_x1 l2i iadd i2l ladd"), ("DJ", "dup2_x2 l2d dadd d2l ladd"), ("FJ", "dup2_x1 l2f fadd f2l ladd"),
@@ -165,9 +168,8 @@ def write_class(name, seed, count):
     random = Random(seed)
     methods = [Method(random) for _ in range(count)]
     texts = [method.text(f"m{i}") for i, method in enumerate(methods)]
-    lines = [f".class {name}", ".super Generated", ".method <init>()V", "aload_0", "invokespecial Generated/<init>()V", "return", ".end method"]
-    lines += [".method test(I)V", ".limit stack 20", ".limit locals 2", "iload_1", "tableswitch 0", *(f"C{i}" for i in range(count)), "default : C0"]
+    calls = []
     for i, method in enumerate(methods):
-        calls = [f"invokestatic Generated/{ARGUMENT[type]}" for type in method.signature]
-        lines += [f"C{i}:", *calls, f"invokestatic {name}/m{i}({method.descriptor()})J", "invokestatic Generated/add(J)V", "return"]
-    return "\n".join([*lines, ".end method", *texts])
+        arguments = [f"invokestatic Generated/{ARGUMENT[type]}" for type in method.signature]
+        calls.append([*arguments, f"invokestatic {name}/m{i}({method.descriptor()})J", "invokestatic Generated/add(J)V"])
+    return assembly_class(name, calls, texts)

@@ -2,7 +2,8 @@
 
 RULES = r"""
 variables+: int v = near(new int[] {$asked})
-code: $before switch (v) { $keys } $after return $result; | $before switch (v) { $keys } $after switch (v) { $keys } $after return $result;
+code: $before switch (v) { $keys } $after return $result;
+    $before switch (v) { $keys } $after switch (v) { $keys } $after return $result;
 before: | | v += 3; | v ^= 1; | v = -v; | v &= 15; | if (v < 0) v = 5; | v = i;
 after: | | k += v; | for (int @k = 0; @k < 3; @k++) { switch (v + @k) { $keys } }
 to: k | k | k | i0 | a[3] | o.i | j

@@ -11,7 +11,8 @@ one:
     s = s * 3 + $small; | s = s * 3 + $small; | if ($when) $out;
 within: $some | $some | $some if ($when) break; $some | if ($when) continue; $some | $some if ($when) $out;
 when: (i & 1) != 0 | (i & 2) != 0 | (i & 4) != 0 | (i & 8) != 0 | s % 3 == 0 | s > 100 | i == $small | s < 0
-out: throw new IllegalStateException() | throw new ArithmeticException() | return s | return -s | s /= i & 1 | a[i & 7]++ | s += a[i & 3] | log(s)
+out: throw new IllegalStateException() | throw new ArithmeticException() | return s | return -s | s /= i & 1 | a[i & 7]++
+    s += a[i & 3] | log(s)
 throw: | | | | throw new IllegalStateException(); | throw new ArithmeticException();
 kind: IllegalStateException | ArithmeticException | RuntimeException
 try:

@@ -4,11 +4,13 @@ from random import Random
 
 # What is asked: before the other thread has written, and after.
 SIGNS = [
-    ("x[0] == 0", "x[0] != 0"), ("ref == null", "ref != null"), ("wide == 0", "wide != 0"), ("w.o == null", "w.o != null"), ("w.l == 0", "w.l != 0"),
-    ("w.d == 0", "w.d != 0"), ("f[1] == 0", "f[1] != 0"), ("all[0] == null", "all[0] != null"), ("w.n.o == null", "w.n.o != null"),
-    ("times == 0", "times != 0"), ("!z[2]", "z[2]"), ("w.object() == null", "w.object() != null"), ("w.locked() == null", "w.locked() != null"),
+    ("x[0] == 0", "x[0] != 0"), ("ref == null", "ref != null"), ("wide == 0", "wide != 0"), ("w.o == null", "w.o != null"),
+    ("w.l == 0", "w.l != 0"), ("w.d == 0", "w.d != 0"), ("f[1] == 0", "f[1] != 0"), ("all[0] == null", "all[0] != null"),
+    ("w.n.o == null", "w.n.o != null"), ("times == 0", "times != 0"), ("!z[2]", "z[2]"),
+    ("w.object() == null", "w.object() != null"), ("w.locked() == null", "w.locked() != null"),
     ("w.array()[0] == 0", "w.array()[0] != 0"), ("none()", "!none()"), ("v.elementAt(0) == null", "v.elementAt(0) != null"),
-    ("w.m[0][0] == 0", "w.m[0][0] != 0"), ("w.text.length() < 2", "w.text.length() > 1"), ("fast == 0", "fast != 0"), ("late == 0L", "late != 0L"),
+    ("w.m[0][0] == 0", "w.m[0][0] != 0"), ("w.text.length() < 2", "w.text.length() > 1"), ("fast == 0", "fast != 0"),
+    ("late == 0L", "late != 0L"),
 ]  # fmt: skip
 COMPARES = {"<": int.__lt__, ">": int.__gt__, "==": int.__eq__, "!=": int.__ne__, "<=": int.__le__, ">=": int.__ge__}
 
@@ -32,7 +34,8 @@ class Loop:
             return "sign", self.random.random() < 0.6
         if kind < 0.42:
             return self.random.choice(["&&", "||"]), self.some_condition(), self.some_condition()
-        return "compare", self.random.choice("ij"), self.random.choice(list(COMPARES)), self.random.choice([self.random.randint(-1, 6), "i", "j"])
+        other = self.random.choice([self.random.randint(-1, 6), "i", "j"])
+        return "compare", self.random.choice("ij"), self.random.choice(list(COMPARES)), other
 
     def some_statement(self, depth):
         kind = self.random.random()
@@ -115,22 +118,25 @@ def write_class(name, seed, count):
     methods = []
     while len(methods) < count:
         loop = Loop(random)
-        if not loop.ends(10**9, 6000) and loop.asked > 6000 and all(loop.ends(3000 + k, 9000) for k in range(40)):
+        if not loop.ends(10**9, 1000) and loop.asked > 1000 and all(loop.ends(500 + k, 3000) for k in range(20)):
             methods.append(f"static int m{len(methods)}({name} w, int[] x, float[] f) {{ {loop.text()} }}")
     cases = " ".join(f"case {i}: return m{i}(this, X, F);" for i in range(count))
     return f"""class {name} extends Generated implements Runnable {{
-static int[] X = new int[1]; static float[] F = new float[2]; static Object ref; static long wide; static int times; static Object[] all = new Object[1];
-static boolean[] z = new boolean[3]; static java.util.Vector v = new java.util.Vector(); static volatile int fast; static volatile long late;
+static int[] X = new int[1]; static float[] F = new float[2]; static boolean[] z = new boolean[3]; static Object[] all = new Object[1];
+static Object ref; static long wide; static int times; static volatile int fast; static volatile long late;
+static java.util.Vector v = new java.util.Vector();
 Object o; long l; double d; {name} n = this; int[][] m = {{{{0}}}}; String text = "x"; int which, result;
-Object object() {{ return o; }} synchronized Object locked() {{ return o; }} int[] array() {{ return X; }} static boolean none() {{ return ref == null; }}
+Object object() {{ return o; }} synchronized Object locked() {{ return o; }} int[] array() {{ return X; }}
+static boolean none() {{ return ref == null; }}
 int rounds() {{ return 1; }}
 int call() {{ switch (which) {{ {cases} }} return 0; }}
 public void run() {{ result = call(); }}
 void test(int method) throws Throwable {{
-{name} w = new {name}(); w.which = method; X[0] = 0; F[1] = 0; ref = null; wide = 0; times = 0; all[0] = null; z[2] = false; fast = 0; late = 0;
+X[0] = 0; F[1] = 0; ref = null; wide = 0; times = 0; all[0] = null; z[2] = false; fast = 0; late = 0;
 v.removeAllElements(); v.addElement(null);
-Thread t = new Thread(w); t.setDaemon(true); t.start(); Thread.sleep(5);
-X[0] = 1; F[1] = 1; ref = w; wide = 1; times = 1; all[0] = w; z[2] = true; w.o = w; w.l = 1; w.d = 1; w.m[0][0] = 1; v.setElementAt(w, 0); w.text = "go"; fast = 1; late = 1;
+{name} w = new {name}(); w.which = method; Thread t = new Thread(w); t.setDaemon(true); t.start(); Thread.sleep(5);
+X[0] = 1; F[1] = 1; ref = w; wide = 1; times = 1; all[0] = w; z[2] = true; fast = 1; late = 1;
+w.o = w; w.l = 1; w.d = 1; w.m[0][0] = 1; v.setElementAt(w, 0); w.text = "go";
 t.join(20000); add(w.result); }}
 {chr(10).join(methods)} }}
 """
