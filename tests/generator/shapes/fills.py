@@ -25,8 +25,9 @@ fill:
     for (i = $begin; $end; $step) { $set if (--fuel < 0) break; }
     for (i = $a.length - 1; i >= 0; i--) { $set } | for (i = n; i >= $small; i--) { $set if (--fuel < 0) break; }
     for (int @q = 0; @q < 3; @q++) { $fill }
- *3 for (i = 0; i < $rowcount; i++) { $made for (j = $begin; j < $length; j++) { $cell } k = k * 3 + j; if (--fuel < 0) \
+ *3 for (i = 0; i < $rowcount; i++) { $made for (j = $first; j < $length; j++) { $cell } k = k * 3 + j; if (--fuel < 0) \
         break; }
+first: 0 | 0 | 0 | 1 | 3 | (n & 3)
 rowcount: m.length | m.length | 3
 length: (n & 15) | (n & 15) | (n & 15) | (w & 31) | m[i].length | $small | (k & 7)
 made: m[i] = new int[$length]; | m[i] = new int[$length]; | int[] @r = m[i] = new int[$length];
