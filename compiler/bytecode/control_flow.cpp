@@ -191,6 +191,16 @@ void check_transfer_point(methodinformation *minfo) {
     }
 }
 
+// The running loop lies in a subroutine: its return address, which the interpreter has stored, means nothing
+// to compiled code.
+bool returns_to_interpreter(const methodinformation *minfo) {
+    if (!Is_transfer_point_minfo(minfo)) return false;
+    return std::any_of(minfo->dfs_list, minfo->dfs_list + minfo->n_dfs_list, [&](int number) {
+        const bbattribute *bb = minfo->bb_table[number];
+        return bb->n_code > 0 && Is_ret_cattr(last_code_bbattr(bb));
+    });
+}
+
 // ---- Traces
 
 void trace_step(const methodinformation *minfo, const char *format) {
@@ -211,7 +221,7 @@ void dump_regions(const methodinformation *minfo, const loop_region *regions) {
     }
 }
 
-bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions) {
+void link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions) {
     FILE *il = minfo->il_file;
     mark_try_ranges(minfo, pc2bb);
     fast_gen_cfg(minfo, n_jsr, pc2bb);
@@ -228,24 +238,22 @@ bool link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
     trace_blocks(minfo,
                  "\n4444444444 end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
 
-    if (!generate_dfs_list(minfo)) return false;
+    generate_dfs_list(minfo);
+    if (returns_to_interpreter(minfo)) give_up_method("a running loop lies in a subroutine");
     invalidate_unclosed_loops(minfo);
     invalidate_loops_of_subroutines(minfo);
     trace_step(minfo, "\n5555555555 end of generate_dfs_list [%s %s {%s}] 5555555555\n");
     dump_minfo(minfo, il);
     dump_codeattr(minfo, il);
-    return true;
 }
 
 }  // namespace
 
-int generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions) {
+void generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions) {
     check_break_at(minfo->mb, GENCODE_FLANA_1);
     trace_step(minfo, "\n##### ENTRY: generate_bb_cfg (%s %s {%s}) #####\n");
     if (minfo->il_file) dump_regions(minfo, regions);
     dump_codeattr_pre(minfo->il_file, minfo, minfo->mb->fb.clazz->constantpool);
-    const bool done = link_and_order(minfo, n_jsr, pc2bb, regions);
-    trace_step(minfo, done ? "\n##### EXIT with SUCCESS: generate_bb_cfg (%s %s {%s}) #####\n\n"
-                           : "\n##### EXIT with FAIL: generate_bb_cfg (%s %s {%s}) #####\n\n");
-    return done;
+    link_and_order(minfo, n_jsr, pc2bb, regions);
+    trace_step(minfo, "\n##### EXIT with SUCCESS: generate_bb_cfg (%s %s {%s}) #####\n\n");
 }

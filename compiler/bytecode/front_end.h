@@ -70,7 +70,7 @@ void add_backward_branch(region_state *state, int pc, int target, bool transfer_
 void end_regions(region_state *state);
 
 // ---- From blocks to the graph
-int generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions);
+void generate_bb_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, const loop_region *regions);
 void fast_gen_loop(methodinformation *minfo, const loop_region *regions, const pc_entry *pc2bb);
 
 // ---- Try regions

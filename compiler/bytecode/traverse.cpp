@@ -170,7 +170,7 @@ int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, [[maybe_unused]
     resolve_forward_jumps(t);
 
     const int n_jsr = t.scan.single_jsr.convertible ? 0 : t.scan.single_jsr.count;
-    if (!generate_bb_cfg(minfo, n_jsr, t.pc2bb, t.regions.stack)) return 0;
+    generate_bb_cfg(minfo, n_jsr, t.pc2bb, t.regions.stack);
     if (mb->exception_table_length > 0) {
         set_try_region_no_flags(minfo, t.pc2bb);
         if (!make_cf_jit(minfo, t.pc2bb)) return 0;

@@ -198,8 +198,7 @@ void remove_unreachable(const walker &w) {
 
 // ---- Subroutines
 
-// False: the subroutine would hold the block at which the interpreter enters.
-bool list_subroutines(walker &w) {
+void list_subroutines(walker &w) {
     methodinformation *minfo = w.minfo;
     const bbattribute *entry = minfo->bb_table[0];
     const int first = entry->n_fwd_entry - minfo->n_jsr_entry, n_words = bit_words(minfo->n_bb);
@@ -228,11 +227,7 @@ bool list_subroutines(walker &w) {
         jsr.n_dfs_list = minfo->n_bb - w.n_free;
         jsr.dfs_list = wmem_new<int32_t>(minfo->wsid, jsr.n_dfs_list);
         std::copy_n(w.list + w.n_free, jsr.n_dfs_list, jsr.dfs_list);
-        for (int k = 0; k < jsr.n_dfs_list && Is_transfer_point_minfo(minfo); ++k) {
-            if (minfo->bb_table[jsr.dfs_list[k]]->attr2 & BBATTR2_TRANSFER_TARGET) return false;
-        }
     }
-    return true;
 }
 
 // A subroutine whose every call has turned out to be unreachable.
@@ -245,7 +240,7 @@ void drop_removed_from_subroutines(methodinformation *minfo) {
     }
 }
 
-int order_blocks(methodinformation *minfo, bool again) {
+void order_blocks(methodinformation *minfo, bool again) {
     const int n_bb = minfo->n_bb;
     walker w{};
     w.minfo = minfo;
@@ -291,21 +286,20 @@ int order_blocks(methodinformation *minfo, bool again) {
     trace_blocks(minfo,
                  "\nAAAAAAAAAA end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
     if (minfo->n_jsr_entry > 0) {
-        if (!list_subroutines(w)) return 0;
+        list_subroutines(w);
         trace_blocks(minfo,
                      "\nBBBBBBBBBB end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
     }
     remove_unreachable(w);
     drop_removed_from_subroutines(minfo);
     w.exit->n_fwd_entry = 0;
-    return 1;
 }
 
 }  // namespace
 
-int generate_dfs_list(methodinformation *minfo) { return order_blocks(minfo, false); }
+void generate_dfs_list(methodinformation *minfo) { order_blocks(minfo, false); }
 
-int regenerate_dfs(methodinformation *minfo) {
+void regenerate_dfs(methodinformation *minfo) {
     for (int i = 0; i < minfo->n_jsr_entry; ++i) minfo->jsr_entry[i].attr &= ~JSR_NOBODY;
-    return order_blocks(minfo, true);
+    order_blocks(minfo, true);
 }

@@ -124,11 +124,11 @@ int bb_straightening(methodinformation *minfo, int quadruple_form, int *joined);
 int copy_common_returns(methodinformation *minfo);
 
 // Orders the blocks for the first time: fills `dfs_list`, and finds what is not reached and the entries of
-// the loops. 0: a running loop could not be entered.
-int generate_dfs_list(methodinformation *minfo);
+// the loops.
+void generate_dfs_list(methodinformation *minfo);
 // Rebuilds depth-first list and subroutine lists after edits, and takes blocks that are no longer reached out
-// of all counts. Blocks that are marked unreachable when it starts must be in no count already. 1: done.
-int regenerate_dfs(methodinformation *minfo);
+// of all counts. Blocks that are marked unreachable when it starts must be in no count already.
+void regenerate_dfs(methodinformation *minfo);
 
 // ---- Loops: what passes that edit blocks keep in order
 void remove_exit_from_loop(loopinformation *loop, const bbattribute *bb);      // every occurrence

@@ -148,6 +148,22 @@ public class LongInitializers {
         }
     }
 
+    static class Finishes {  // within a subroutine that two places call
+        static int n;
+
+        static {
+            for (int i = 0; i < 2; i++) {
+                try {
+                    n = 100 / i;
+                } catch (ArithmeticException e) {
+                    n = 7;
+                } finally {
+                    for (int k = 0; k < 9000; k++) n += k ^ i;
+                }
+            }
+        }
+    }
+
     public static void main(String[] args) throws InterruptedException {
         System.out.println(Sums.i + " " + Sums.l + " " + Sums.d + " " + Sums.text);
         System.out.println(Nested.n);
@@ -177,6 +193,6 @@ public class LongInitializers {
             threads[i].join();
             System.out.println(seen[i]);
         }
-        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n);
+        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Finishes.n);
     }
 }
