@@ -2,13 +2,14 @@
 // table, and one store remains.
 //
 // The default may be such a case, too, or the place where all go on. Then a number that no case uses stands
-// in the gaps of the table.
+// in the gaps of the table. Stores that may fail must stand on one line.
 
 #include <algorithm>
 #include <climits>
 
 #include "bytecode/idioms.h"
 #include "ir/bytecodes.h"
+#include "ir/lines.h"
 
 namespace {
 
@@ -69,6 +70,22 @@ bool is_same_operation(const cattr *a, const cattr *b) {
            Get_IMM32(a) == Get_IMM32(b);
 }
 
+// The store may raise an exception, whose trace names its line.
+bool may_fail(const TableSwitch &s, const bbattribute *bb) {
+    const cattr *store = bb->code[n_stored(bb) - 1];
+    const methodblock *mb = s.minfo->mb;
+    if (Get_OPC(store) == OPC_ISTORE) return false;
+    if (Get_OPC(store) == OPC_IASTORE || Is_UnResolve(store)) return true;
+    const ClassClass *cb = static_cast<const fieldblock *>(store->resolved)->clazz;
+    if (Get_OPC(store) == OPC_IPUTSTATIC) return cb != mb->fb.clazz && !is_initialized(cb);
+    const bool has_this = !is_static(mb) && !Is_attr_minfo(s.minfo, Method_Attr_update_this_object);
+    return !has_this || Get_XLOAD_INDEX(bb->code[0]) != 0;
+}
+
+int line_of_store(const TableSwitch &s, const bbattribute *bb) {
+    return line_of(s.minfo->mb, bb->code[n_stored(bb) - 1]->bytecode_index);
+}
+
 bool is_case(const TableSwitch &s, const bbattribute *bb) {
     if (Is_intry_bbattr(bb) || bb->bb_id <= s.bb->bb_id || !s.is_only_entry_of(bb) || !stores_constant(bb))
         return false;
@@ -77,7 +94,7 @@ bool is_case(const TableSwitch &s, const bbattribute *bb) {
     for (int i = 0; i < n; ++i) {
         if (i != n - 2 && !is_same_operation(bb->code[i], s.model->code[i])) return false;
     }
-    return true;
+    return !may_fail(s, bb) || line_of_store(s, bb) == line_of_store(s, s.model);
 }
 
 // What stands for the default in the table when it stores nothing.

@@ -7,7 +7,7 @@
 
 #include "x86/line_map.h"
 
-#include <algorithm>
+#include "ir/lines.h"
 
 // The method whose bytecode the operation comes from, if that is known and has lines; else null.
 static const methodblock *method_of(const inst_attr *ia, const cattr *c) {
@@ -15,17 +15,10 @@ static const methodblock *method_of(const inst_attr *ia, const cattr *c) {
     return c->bytecode_index >= 0 && mb->line_table_length ? mb : nullptr;
 }
 
-// The number of entries up to the operation's.
-static int lines_up_to(const methodblock *mb, const cattr *c) {
-    const linenumber *first = mb->line_table, *end = first + mb->line_table_length;
-    const auto is_before = [](int index, const linenumber &entry) { return index < entry.pc; };
-    return std::upper_bound(first, end, c->bytecode_index, is_before) - first;
-}
-
 void enter_other_line(inst_attr *ia, const cattr *c) {
     const methodblock *mb = method_of(ia, c);
     if (!mb) return;
-    const int n = lines_up_to(mb, c);
+    const int n = lines_up_to(mb, c->bytecode_index);
     ia->md.place.line = n - 1;
     ia->md.lines.first = n == 0 ? 0 : mb->line_table[n - 1].pc;
     ia->md.lines.size =
@@ -34,7 +27,7 @@ void enter_other_line(inst_attr *ia, const cattr *c) {
 
 void enter_line_of_access(inst_attr *ia, const cattr *load) {
     const methodblock *mb = is_on_line(ia, load) ? nullptr : method_of(ia, load);
-    if (mb) ia->md.lines.access_line = lines_up_to(mb, load) - 1;
+    if (mb) ia->md.lines.access_line = lines_up_to(mb, load->bytecode_index) - 1;
 }
 
 static void put_number(GrowingTable<uint8_t> &bytes, uint32_t number) {

@@ -33,6 +33,21 @@ public class Lines {
             o.real = n;
     }
 
+    static void choose(Lines o, int n) {
+        switch (n) {
+            case 0: o.field = 7; break;
+            case 1: o.field = 5; break;
+            case 2: o.field = 8; break;
+            case 3: o.field = 1; break;
+            case 4: o.field = 3; break;
+            case 5: o.field = 9; break;
+            case 6: o.field = 2; break;
+            case 7: o.field = 6; break;
+            case 8: o.field = 4; break;
+            default: o.field = 0;
+        }
+    }
+
     static int element(int[] a, int i) {
         int first = a[i];
         int second =
@@ -152,6 +167,7 @@ public class Lines {
                 case 17: result = area(null, 1); break;
                 case 18: result = area(new Square(), zero); break;
                 case 19: result = one.locked(n); break;
+                case 28: choose(null, n); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -162,7 +178,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 28; kind++) {
+            for (int kind = 0; kind < 29; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
