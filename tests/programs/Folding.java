@@ -69,6 +69,7 @@ public class Folding {
         show(f + g); show(f - g); show(f * g); show(g / f); show(g % f); show(-f); show(m + f); show(e * g); show(f * e);
         show((float) a); show((double) f); show((float) i); show((double) i / 7); show((float) l); show((double) l); show((float) h); show((float) t);
         show(Math.sqrt(b)); show(Math.abs(-a)); show(Math.floor(-b)); show(Math.ceil(-b)); show(Math.max(a, b)); show(Math.min(z, 0.0));
+        show(Math.sin(a)); show(Math.cos(c)); show(Math.tan(-b)); show(Math.exp(c)); show(Math.log(b)); show(Math.pow(c, a)); show(Math.pow(a, 2)); show(Math.exp(-h)); show(Math.log(z)); show(Math.pow(-a, b)); show(f * (float) Math.cos(g));
         System.out.println((int) h + (int) (float) -h + (int) (a / z) + (long) (a * 1e19) + (a + b == 0.3 ? 1 : 2) + (f + g > a + 0.7 ? 10 : 20));
     }
 

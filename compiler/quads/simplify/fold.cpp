@@ -11,6 +11,7 @@
 
 #include "ir/effects.h"
 #include "ir/int_fold.h"
+#include "runtime/runtime.h"
 
 namespace {
 
@@ -154,6 +155,24 @@ bool is_plain(double value, bool is_float) {
     return normal || (value == 0 && !std::signbit(value));
 }
 
+// What the routine that compiled code calls makes of the values on the x87 stack: the same to the last bit.
+#define CHANGED_BY_LIBRARY "memory", "cc", "xmm0", "xmm1", "xmm2", "xmm3", "xmm4", "xmm5", "xmm6", "xmm7"
+
+template <typename Routine>
+double computed(Routine routine, double x) {
+    asm volatile("call *%1" : "+t"(x) : "r"(routine) : CHANGED_BY_LIBRARY);
+    return x;
+}
+
+double power(double base, double exponent) {
+    double result;
+    asm volatile("call *%3"
+                 : "=t"(result)
+                 : "0"(exponent), "u"(base), "r"(get_ofs_table()[ofs_powerof])
+                 : "st(1)", CHANGED_BY_LIBRARY);
+    return result;
+}
+
 // Both types: the caller rounds a float.
 bool fold_fp2(int op, double a, double b, double *result) {
     switch (op) {
@@ -169,6 +188,8 @@ bool fold_fp2(int op, double a, double b, double *result) {
             return *result = a > b ? a : b, true;
         case OP_MIN:
             return *result = a < b ? a : b, true;
+        case OP_POW:
+            return *result = power(a, b), true;
         default:
             return false;
     }
@@ -186,6 +207,16 @@ bool fold_fp1(int op, double a, double *result) {
             return *result = std::ceil(a), true;
         case OP_FLOOR:
             return *result = std::floor(a), true;
+        case OP_SIN:
+            return *result = computed(sineof, a), true;
+        case OP_COS:
+            return *result = computed(cosineof, a), true;
+        case OP_TAN:
+            return *result = computed(tangentof, a), true;
+        case OP_EXP:
+            return *result = computed(get_ofs_table()[ofs_expof], a), true;
+        case OP_LOG:
+            return *result = computed(get_ofs_table()[ofs_logof], a), true;
         default:
             return false;
     }
