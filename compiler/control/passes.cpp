@@ -114,11 +114,12 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     step(m, "known ways", take_known_ways(m, dfq));
     step(m, "monitors", dataflow_Q_syncopt(m, dfq));
     remove_nops(m);
-    step(m, "rare calls", leave_loops_for_calls(m, dfq));
+    const bool does_loops = !is_set(m, B_NLOPT2);
+    if (does_loops) step(m, "rare calls", leave_loops_for_calls(m, dfq));
     step(m, "texts", keep_texts(m, dfq));
     find_common_values(run, m, dfq, m->n_loops > 0 ? 2 : 1);
     dfq->flags &= ~DFQ_NULLCHECKS;
-    run(22, "loop versions", version_loops(m, dfq));
+    if (does_loops) run(22, "loop versions", version_loops(m, dfq));
     if (dfq->flags & DFQ_NULLCHECKS) find_common_values(run, m, dfq, 1);  // there are some
     step(m, "quotients", share_quotients(m));
     const bool narrows = !wants_chains(m);  // they don't know who reads one word of a long
@@ -133,7 +134,7 @@ static void run_quad_steps(methodinformation *m, dfq_attr *dfq) {
     const Steps run{m, 0};
     run(11, "quadruples", generate_quadruple(m));
     m->method_attrib |= MATTR_CHAINS_STALE;
-    run(12, "straightening", straighten(m));
+    if (!is_set(m, A_NBBSTRAIGHTENING)) run(12, "straightening", straighten(m));
     if (has_joined_blocks(m)) dfq->flags |= DFQ_CFG_CHANGED;
     run(13, "order", follow_graph(m, dfq));
 

@@ -47,8 +47,8 @@ static void read_selection() {
     set_selection(std::getenv("VORL_SKIPCBNAME"), std::getenv("VORL_SKIPMBNAME"),
                   std::getenv("VORL_SKIPSUBOPT"), std::getenv("VORL_STOPCBNAME"),
                   std::getenv("VORL_STOPMBNAME"));
-    open_compile_history(std::getenv("VORL_COMPILING"));
     parse_option_words(std::getenv("VORL_COMPILEOPT"));
+    open_compile_history(std::getenv("VORL_COMPILING"), !(option_word_a & A_NTITLE));
 }
 
 static void split_version(int version) {

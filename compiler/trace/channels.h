@@ -21,7 +21,7 @@ bool trace_admits_thread();
 
 void set_debug_pass(const char *value);
 void add_debug_status(const char *names);  // and prints the word
-void open_compile_history(const char *name);
+void open_compile_history(const char *name, bool with_title);
 
 // ---- The control file. `set_options` receives its option names.
 void init_debug_control(void (*set_options)(const char *));

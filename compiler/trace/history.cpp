@@ -15,8 +15,7 @@ FILE *fault_history() {
 #endif
 }
 
-// "stderr", "stdout" or a file; '+' before it appends.
-void open_compile_history(const char *name) {
+void open_compile_history(const char *name, bool with_title) {
     if (!name) return;
     bool append = *name == '+';
     if (append) ++name;
@@ -25,7 +24,7 @@ void open_compile_history(const char *name) {
         compile_history = stderr;
     } else if (std::strcmp(name, "stdout") == 0) {
         compile_history = stdout;
-    } else if ((compile_history = std::fopen(name, append ? "a" : "w"))) {
+    } else if ((compile_history = std::fopen(name, append ? "a" : "w")) && with_title) {
         std::time_t now = std::time(nullptr);
         std::fprintf(compile_history, "\n**** VORL Compile History **** %s\n",
                      std::asctime(std::localtime(&now)));

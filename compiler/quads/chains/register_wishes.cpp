@@ -48,7 +48,7 @@ struct Wishes {
 }  // namespace
 
 int pass_register_wishes(methodinformation *minfo) {
-    if (!has_chains(minfo)) return 0;
+    if (!has_chains(minfo) || is_set(minfo, B_NQCONSTRAINTPROPA)) return 0;
     print_file_minfo(minfo, minfo->il_file, "===== REGISTER COLOR PROPAGATION =====\n");
     auto *marks = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_code + 1);
     const Wishes wishes{minfo, wmem_new<uint8_t *>(minfo->wsid_local, minfo->n_bb)};

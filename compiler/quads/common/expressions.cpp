@@ -391,10 +391,12 @@ void note_uses(Commoning &g, const exprtable_entry &e, ExprSet set) {
 void choose_exprs(Commoning &g) {
     int16_t *best = wmem_new<int16_t>(g.minfo->wsid_local, g.n_entries + 1);
     const uint32_t fields = kept_fields(g.minfo);
+    const uint32_t left_out = is_set(g.minfo, B_NQCOPYPROPA_CLASSVAR) ? uint32_t{P_READS_STATICS} : 0;
     int n = 0, n_fields = 0;
     for (int i = 0; i < g.n_entries; ++i) {
         const exprtable_entry &e = g.exprtable[i];
         if (is_field(e) && !(fields & 0x80000000u >> std::min(n_fields++, 31))) continue;
+        if (opcode_table[e.opc].properties & left_out) continue;
         const bool may_leave_loop = e.model && e.depth == 0 && e.weight >= 10;
         if (!is_cheap(e) && (e.n_places > 1 || may_leave_loop)) best[n++] = i;
     }

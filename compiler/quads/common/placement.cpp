@@ -1,7 +1,8 @@
 // Where values are at hand, and where computing one earlier pays.
 //
 // Where ways meet and only some of them bring a value that the block computes anyway, the others compute it,
-// too, at their end. The way into a loop is one of them, so what does not change leaves the loop.
+// too, at their end. The way into a loop is one of them, so what does not change leaves the loop, unless
+// NENTRYPAD is set.
 
 #include <algorithm>
 #include <span>
@@ -157,8 +158,9 @@ struct Placement {
         for (int from : before.of(bb->bb_id)) {
             const df_data &p = g.blocks[from];
             some |= p.x_OPT;
-            const bool is_dearer = commoning_bb_weight(g.minfo, g.minfo->bb_table[from]) > weight;
-            all &= p.x_OPT | (is_dearer ? 0 : p.xd_safe);
+            const int price = commoning_bb_weight(g.minfo, g.minfo->bb_table[from]);
+            const bool may_compute = price == weight || (price < weight && !is_set(g.minfo, A_NENTRYPAD));
+            all &= p.x_OPT | (may_compute ? p.xd_safe : 0);
         }
         return some & all;
     }

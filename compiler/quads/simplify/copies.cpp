@@ -216,8 +216,10 @@ Literal value_of(const Pass &p, const cattr *c, const dunit *source) {
     return {source->u, Get_IMM32(c)};
 }
 
+bool may_fold(const Pass &p) { return switches().calc_const && !is_set(p.minfo, A_NCFLD); }
+
 void fold(Pass &p, bbattribute *bb, cattr *c) {
-    if (!does(c, P_FOLDS) || !switches().calc_const) return;
+    if (!does(c, P_FOLDS) || !may_fold(p)) return;
     Literal values[2]{};
     if (!Get_UD_MULTIPLEOPRND(c)) values[0] = value_of(p, c, src1_cattr(c));
     if (Get_UD_FORM(c) == 2) values[1] = value_of(p, c, src2_cattr(c));
@@ -241,7 +243,7 @@ int way_of_switch(const cattr *c, int32_t value) {
 }
 
 void decide_switch(Pass &p, const bbattribute *bb, const cattr *c) {
-    if (Get_OPC(c) != OPC_SWITCH || !switches().calc_const) return;
+    if (Get_OPC(c) != OPC_SWITCH || !may_fold(p)) return;
     const Constant value = constant_of(value_of(p, c, src1_cattr(c)));
     const int way = value.kind ? way_of_switch(c, value.integer) : int{UINT8_MAX};
     if (way < UINT8_MAX) p.decided[bb->bb_id] = 1 + way;
