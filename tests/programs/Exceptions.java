@@ -1,3 +1,5 @@
+// run:
+// run: VORL_COMPILEOPT=QUD_DU
 /**
  * Exceptions of the machine and of programs: class, message, the handler that gets them, and the state it
  * finds.

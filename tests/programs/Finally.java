@@ -1,5 +1,6 @@
 // run:
 // run: VORL_COMPILEOPT=NBCOPT
+// run: VORL_COMPILEOPT=QUD_DU
 // run: VORL_DEBUGFILE=/dev/null VORL_ILFILE=/dev/null VORL_CODEFILE=/dev/null VORL_GENFILE=/dev/null VORL_MAPFILE=/dev/null
 /** Nested try, catch and finally: which blocks run, in which order, and what comes out. */
 public class Finally {

@@ -9,8 +9,8 @@
 // call_dominance.cpp: what they find costs more to find than it saves.
 //
 // They name operations by block and position. While MATTR_CHAINS_STALE is clear they are true, so whoever
-// moves, changes or drops operations by other means than `remove_with_chains` sets it. What a handler or a
-// subroutine reads is in no chain: methods that have one get none.
+// moves, changes or drops operations by other means than `remove_with_chains` sets it. A handler or a
+// subroutine may read what any definition has left.
 #pragma once
 
 #include "quads/quads.h"
@@ -43,7 +43,7 @@ inline Reference only_reference(const dunit *operand) {
     return tag_dunit(operand) & TAG_SINGLE_CHAIN ? operand->chain : NO_REFERENCE;
 }
 
-// Clears MATTR_CHAINS_STALE, unless the method is too large or has handlers or subroutines.
+// Clears MATTR_CHAINS_STALE, unless the method is too large.
 void build_chains(methodinformation *minfo);
 
 // ---- upkeep.cpp

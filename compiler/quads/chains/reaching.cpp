@@ -1,8 +1,12 @@
 // Finds which definitions reach which uses.
 //
 // Of each block the last definition of a local counts, so there is a bit for each pair of block and local.
+// Where the method may come from anywhere, in handlers and subroutines, every definition may hold; there
+// those count, too, that an exception may have left behind in the middle of a block.
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 
 #include "dump/dump.h"
 #include "graph/until_stable.h"
@@ -54,7 +58,7 @@ void list_definitions(Reaching &r) {
         const int v = r.variable(dest_cattr(c));
         if (v < 0) return;
         Definition &last = r.definitions[r.first[v]];
-        if (is_operation(last.at) && block_of(last.at) == bb->bb_id) {
+        if (is_operation(last.at) && block_of(last.at) == bb->bb_id && !Is_intry_bbattr(bb)) {
             last.at = reference_to(bb, i);
             return;
         }
@@ -74,16 +78,21 @@ bool solve(Reaching &r) {
     const auto made = [&](int bb) { return r.in[bb] + words; };
     const auto ended = [&](int bb) { return r.in[bb] + 2 * words; };
     for (int v = 0; v < r.n_variables; ++v) set_bit(r.in[1], v);
+    const bbattribute *entry = minfo->bb_table[0];
+    for (int i = 1; i < entry->n_fwd_entry; ++i) std::fill_n(r.in[std::abs(entry->fwd_entry[i])], words, ~0u);
+    for (const bbattribute *bb : reachable_blocks(minfo))
+        if (bb->attr2 & (BBATTR2_JSR_RETURN | BBATTR2_TRANSFER_TARGET))
+            std::fill_n(r.in[bb->bb_id], words, ~0u);
     for (int v = 0; v < r.n_variables; ++v) {
-        for (int d = r.first[v]; d >= 0; d = r.definitions[d].next) {
-            if (!is_operation(r.definitions[d].at)) continue;
+        for (int d = r.first[v], later = 0; d >= 0; d = r.definitions[d].next) {
             const int bb = block_of(r.definitions[d].at);
+            if (!is_operation(r.definitions[d].at) || bb == std::exchange(later, bb)) continue;
             set_bit(made(bb), d);
             for (int e = r.first[v]; e >= 0; e = r.definitions[e].next) set_bit(ended(bb), e);
         }
     }
     auto *out = wmem_new<uint32_t>(minfo->wsid_local, words);
-    along_edges(in_order(minfo), [&](const bbattribute *bb) {
+    until_stable(reachable_blocks(minfo), [&](const bbattribute *bb) {
         bool changed = false;
         for (int w = 0; w < words; ++w)
             out[w] = (r.in[bb->bb_id][w] & ~ended(bb->bb_id)[w]) | made(bb->bb_id)[w];
@@ -136,7 +145,6 @@ void link(const Reaching &r) {
 void build_chains(methodinformation *minfo) {
     minfo->method_attrib |= MATTR_CHAINS_STALE;
     if (minfo->maxstack == 0 || minfo->n_bb > UINT16_MAX || minfo->n_code > UINT16_MAX) return;
-    if (minfo->mb->exception_table_length > 0 || minfo->n_jsr_entry > 0) return;
     Reaching r{};
     r.minfo = minfo;
     r.n_variables = minfo->nlocals + minfo->max_nargments;
