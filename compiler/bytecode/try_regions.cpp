@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "bytecode/front_end.h"
 #include "machine/link_vector.h"
@@ -162,8 +163,14 @@ static void compileCatchFrame(methodinformation *minfo, const cp_item *cp, cf_ji
     auto *regions = static_cast<ccf *>(alloc_committed_memory(&minfo->committed_chain, n * sizeof(ccf)));
     jit_assert(regions != nullptr);
     table[0].regions = regions;
-    int n_catchers = 0;
-    for (int k = 0; k < n; ++k) {
+    // The list of a region around this one is the end of its own. So it is written once, if it comes next:
+    // from the last region to the first, and from the end of the memory.
+    int n_catchers = 0, later = -1;
+    const auto goes_on_in = [&](int k, int around) {
+        return around >= 0 && encloses(table[around], table[k]) &&
+               regions[k].n_catcher == regions[around].n_catcher + 1;
+    };
+    for (int k = n - 1; k >= 0; --k) {
         regions[k] = {-1, nullptr};
         if (is_empty(table[k]) || (k > 0 && is_repeated(table[k], table[k - 1]))) continue;
         regions[k].n_catcher = 1;
@@ -173,21 +180,24 @@ static void compileCatchFrame(methodinformation *minfo, const cp_item *cp, cf_ji
                                  table[j].end, outside ? " outside\n" : " not outside\n");
             regions[k].n_catcher += outside;
         }
-        n_catchers += regions[k].n_catcher;
+        n_catchers += goes_on_in(k, std::exchange(later, k)) ? 1 : regions[k].n_catcher;
     }
     if (n_catchers > 0) {
-        auto *next = static_cast<catcher *>(
+        auto *list = static_cast<catcher *>(
             alloc_committed_memory(&minfo->committed_chain, n_catchers * sizeof(catcher)));
-        jit_assert(next != nullptr);
-        for (int k = 0; k < n; ++k) {
+        jit_assert(list != nullptr);
+        list += n_catchers;
+        later = -1;
+        for (int k = n - 1; k >= 0; --k) {
             if (regions[k].n_catcher < 0) continue;
-            regions[k].entry_top = next;
-            for (int j = k; j < n; ++j) {
+            const int last = goes_on_in(k, std::exchange(later, k)) ? k : n - 1;
+            for (int j = last; j >= k; --j) {
                 if (j != k && !encloses(table[j], table[k])) continue;
                 const int type = table[j].catchType;
-                *next++ = {0, type ? vm.catch_name(const_cast<cp_item *>(cp), type) : nullptr,
+                *--list = {0, type ? vm.catch_name(const_cast<cp_item *>(cp), type) : nullptr,
                            native[table[j].handler], uses_object(minfo->bb_table[table[j].handler])};
             }
+            regions[k].entry_top = list;
         }
     }
     print_codefile_minfo(minfo, "--- leave compileCatchFrame\n");

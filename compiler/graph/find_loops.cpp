@@ -5,7 +5,8 @@
 //
 // A valid loop is a chain of levels, each with at most one inside. All else becomes an invalid loop, which
 // lists the blocks that no other loop holds: a loop with a second way in, one whose own blocks lie in a try
-// range or call a subroutine, and one around several others. A rare loop inside another one is none: its
+// range or call a subroutine, one around several others, and one around MOST_LEVELS: each level lists all its
+// blocks again. A rare loop inside another one is none: its
 // blocks are plain blocks of the loop around it, which keeps its registers for the rounds that count.
 
 #include <algorithm>
@@ -21,6 +22,8 @@ constexpr uint32_t KEPT_LOOPINFO = LOOPINFO_COPIED | LOOPINFO_NOT_OPTIMISABLE | 
                                    LOOPINFO_RANGE_COMMONING | LOOPINFO_CONTROLLER_DUPLICATED |
                                    LOOPINFO_WITH_MMI_TRANSFER_POINT | LOOPINFO_MOVABLE_TRANSFER_POINT |
                                    LOOPINFO_ORIGINAL_VERSION;
+
+constexpr int MOST_LEVELS = 32;
 
 struct Edge {
     int32_t from;
@@ -38,6 +41,7 @@ struct Place {
     // ---- of a header
     bool is_header, is_valid;
     int32_t n_inside, inside;  // loops directly inside, and one of them
+    int32_t n_levels;          // how deep they are nested
     loopinformation *loop;     // the record that the loop is, or is a level of
     loopattribute *level;
 };
@@ -146,9 +150,10 @@ void find_loop(Finder &f, int header, int32_t *body) {
         }
         ++h.n_inside;
         h.inside = body[i];
+        h.n_levels = std::max(h.n_levels, p.n_levels + 1);
         h.is_valid &= p.is_valid;
     }
-    h.is_valid &= h.n_inside <= 1;
+    h.is_valid &= h.n_inside <= 1 && h.n_levels < MOST_LEVELS;
 }
 
 // Blocks of loops that are none belong to the loop around it.

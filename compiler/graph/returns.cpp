@@ -4,7 +4,10 @@
 // costs less than the jump, and a path that returns alone may do without the method's frame
 // (x86/late_frame.cpp).
 
+#include <algorithm>
+
 #include "ir/block_numbers.h"
+#include "memory/pool.h"
 #include "graph/graph.h"
 
 namespace {
@@ -36,18 +39,22 @@ int copy_common_returns(methodinformation *minfo) {
         return 1;
     bool copied = false;
     const int n_bb = minfo->n_bb;
+    auto **ways = wmem_new<bbattribute *>(minfo->wsid_local, n_bb);
+    auto *same = wmem_new<int32_t>(minfo->wsid_local, n_bb);
     for (int r = 1; r < n_bb - 1; ++r) {
         const bbattribute *returning = minfo->bb_table[r];
         if (Is_unreach_bbattr(returning) || returning->n_bwd_entry < 2 || !only_returns(returning)) continue;
-        int left = returning->n_bwd_entry;  // the last way keeps the original
-        for (int i = 1; i < n_bb - 1 && left > 1; ++i) {
+        int n = 0;
+        for (int i = 1; i < n_bb - 1 && n < returning->n_bwd_entry - 1;
+             ++i) {  // the last way keeps the original
             bbattribute *bb = minfo->bb_table[i];
-            if (Is_unreach_bbattr(bb) || bb->n_fwd_entry != 1 || bb->fwd_entry[0] != r) continue;
-            const int32_t number = r;
-            lead_to(minfo, bb, duplicate_blocks(minfo, {minfo, returning}, &number, 1));
-            copied = true;
-            --left;
+            if (!Is_unreach_bbattr(bb) && bb->n_fwd_entry == 1 && bb->fwd_entry[0] == r) ways[n++] = bb;
         }
+        if (n == 0) continue;
+        std::fill_n(same, n, r);
+        const int copies = duplicate_blocks(minfo, {minfo, returning}, same, n);
+        for (int i = 0; i < n; ++i) lead_to(minfo, ways[i], copies + i);
+        copied = true;
     }
     if (copied) put_blocks_in_order(minfo);
     return 1;

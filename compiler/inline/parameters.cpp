@@ -3,11 +3,15 @@
 // An argument that is a constant, or a local that nobody changes up to the call, needs no local of its own in
 // the inlined body, as long as the callee does not write its parameter.
 
+#include <algorithm>
+
 #include "inline/inliner.h"
 #include "ir/signature.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
 #include "trace/assert.h"
+
+constexpr int FARTHEST = 200;  // in operations: nobody looks further for who makes an argument
 
 static Opcode store_opcode(char type) {
     switch (type) {
@@ -98,7 +102,8 @@ void analyze_invoke_parameters(methodinformation *minfo, const inline_call *call
     cattr *const *code = site->bb->code;
     int height = callee->mb->args_size;  // words from the first argument up
     int argument = n - 1, word = height - 1 - is_wide(callee->code_for_args[n - 1]);
-    for (int i = site->bcidx - 1; i >= 0 && argument >= 0; --i) {
+    const int farthest = std::max(0, site->bcidx - FARTHEST);
+    for (int i = site->bcidx - 1; i >= farthest && argument >= 0; --i) {
         const StackEffect effect = stack_effect(code[i]);
         if (effect.pops < 0) break;
         const int untouched = height - effect.pushes;

@@ -203,7 +203,7 @@ int test(ExecEnv *ee) {
     if (measuring) return measure(ee), 0;
     count_generations();
     check(sequence(65535), ee);
-    check(nested_regions(255), ee);
+    check(nested_regions(1000), ee);
     check(many_locals(65535), ee);
     check(continues(65535), ee);
     check(subroutine_calls(65535), ee);

@@ -74,6 +74,7 @@ struct Walk {
     Commoning &g;
     Value *slots;
     uint8_t *written;  // by slot, in this block
+    uint8_t *named;    // by local: some value has read it, so it may depend on it
 
     bool is_slot(int local) const { return g.first_slot <= local && local < g.first_slot + g.n_slots; }
 
@@ -84,6 +85,7 @@ struct Walk {
                 const int local = data_dunit(operand);
                 if (is_slot(local) && slots[local - g.first_slot].kind != Value::UNKNOWN)
                     return slots[local - g.first_slot];
+                named[local] = named[local + IS_2WORD(type)] = 1;
                 return {Value::LOCAL, type, local};
             }
             case MC_POS_LITERAL:
@@ -123,10 +125,11 @@ struct Walk {
     }
 
     void write(LocalWords locals) const {
-        forget_if([&](const Value &value) {
-            return value.kind == Value::EXPRESSION ? depends_on(g, g.exprtable[value.number], locals)
-                                                   : value.words().overlap(locals);
-        });
+        if (std::any_of(named + locals.first, named + locals.end(), [](uint8_t n) { return n; }))
+            forget_if([&](const Value &value) {
+                return value.kind == Value::EXPRESSION ? depends_on(g, g.exprtable[value.number], locals)
+                                                       : value.words().overlap(locals);
+            });
         for (int i = locals.first; i < locals.end(); ++i)
             if (is_slot(i)) slots[i - g.first_slot] = {}, written[i - g.first_slot] = 1;
         // The second word of the value before it.
@@ -318,8 +321,8 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 // ================ The choice
 
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
-// unit adds or multiplies, unless it has just been stored. But only a limit that stays the same frees a loop of
-// its bounds checks.
+// unit adds or multiplies, unless it has just been stored. But only a limit that stays the same frees a loop
+// of its bounds checks.
 bool is_cheap(const exprtable_entry &e) {
     if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits;
     if (e.opc == OPC_ARRAYLENGTH) return true;
@@ -431,7 +434,8 @@ bool has_prospects(const methodinformation *minfo) {
 
 int create_exprtable(Commoning &g) {
     wpc *pool = g.minfo->wsid_local;
-    const Walk walk{g, wmem_new<Value>(pool, g.n_slots + 1), wmem_new<uint8_t>(pool, g.n_slots + 1)};
+    const Walk walk{g, wmem_new<Value>(pool, g.n_slots + 1), wmem_new<uint8_t>(pool, g.n_slots + 1),
+                    wmem_new<uint8_t>(pool, g.minfo->nlocals + 1)};
     for (int i = 0; i < g.n_order; ++i) {
         const bbattribute *bb = g.minfo->bb_table[g.order[i]];
         if (bb->n_code > 0 && !Is_unreach_bbattr(bb)) walk_block(walk, bb);

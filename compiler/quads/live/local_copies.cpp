@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int FARTHEST = 1000;  // in operations: nobody looks further for the readers of a copy
+constexpr int FARTHEST = 250;  // in operations: nobody looks further for the readers of a copy
 
 bool is_copy(const cattr *c) {
     return does(c, P_COPIES | P_MAKES_CONSTANT) && !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) &&
