@@ -19,7 +19,8 @@ void cha_unload_class(ClassClass *cb);  // after the class's code was revoked
 // The method that every virtual call of `mb` reaches, or null: a loaded class overrides it. Callers bind the
 // call only when the answer is `mb` itself. `minfo`, for the trace, may be null.
 methodblock *IsDirectBind(const methodinformation *minfo, methodblock *mb);
-// The single implementation of an interface's method, or null. `n_impl`: how many classes implement it.
+// The single implementation of an interface's method, or null. `n_impl`: how many classes implement it. The
+// inliner leaves calls through interfaces alone, so no compiled code relies on this answer yet.
 methodblock *IsDirectBindIntf(const methodinformation *minfo, methodblock *intf_mb, int *n_impl);
 
 // A place in compiled code that leads on to `target` once the call of `callee` may reach another method.

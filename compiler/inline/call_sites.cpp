@@ -58,15 +58,6 @@ static uint32_t marks_by_kind(const methodinformation *minfo, methodblock *calle
     return has_one_target ? CALL_INLINABLE | CALL_VIRTUAL : 0;
 }
 
-// The callee is analysed for a caller that it calls itself, at any distance.
-static bool is_among_callers(const methodinformation *minfo, const methodblock *callee) {
-    for (const mlist *caller = minfo->caller_list; caller; caller = caller->next)
-        if (caller->minfo != minfo &&
-            (caller->minfo->mb == callee || is_among_callers(caller->minfo, callee)))
-            return true;
-    return false;
-}
-
 static bool may_be_inlined(const methodinformation *minfo, methodblock *callee, int depth) {
     const ClassClass *cb = callee->fb.clazz, *caller_cb = minfo->mb->fb.clazz;
     const int access = callee->fb.access;
@@ -77,8 +68,7 @@ static bool may_be_inlined(const methodinformation *minfo, methodblock *callee, 
            (depth < inlining_limit.inline_depth || callee->compile_status & MBSTATUS_INLINABLE_DIRECTLY) &&
            callee->code_length <= LONGEST_CALLEE && !(access & (ACC_NATIVE | ACC_ABSTRACT)) &&
            callee->exception_table_length == 0 &&
-           !(option_word_a & A_NSYNCINLINING && access & ACC_SYNCHRONIZED) &&
-           check_not_inline_table(callee) && (is_self || !is_among_callers(minfo, callee));
+           !(option_word_a & A_NSYNCINLINING && access & ACC_SYNCHRONIZED) && check_not_inline_table(callee);
 }
 
 static bool is_expanded(const methodinformation *minfo, const cattr *invoke, methodblock *callee) {

@@ -24,7 +24,7 @@ void set_triv_method_types(ClassClass *cb);
 // Fills the method's `callee_list` and marks the invocations of trivial methods. Needs the blocks of pass 1.
 // `depth`: 0, or how deep the method lies among callees that are being analysed.
 void find_call_sites(methodinformation *minfo, int depth);
-// Notes in an analysed callee's record that `caller` calls it.
+// Notes in an analysed callee's record, for dumps, that `caller` calls it.
 void add_caller_minfo(methodinformation *caller, methodinformation *callee, bbattribute *bb, int bcidx);
 
 // Calls of the method itself become jumps to its beginning where nothing but a sum is left to do. Needs and
@@ -58,8 +58,9 @@ enum ArgumentFate : uint8_t { STAYS, COMES_BACK, GETS_AWAY };
 ArgumentFate fate_of_argument(const methodinformation *minfo, ExecEnv *ee, const methodblock *callee,
                               int word);
 
-// True when the method, and all that it reaches, never looks at its callers: then nobody misses its frame.
-// Verdicts stay with the method blocks.
+// True when the method, and all that it reaches, never looks at its callers. Verdicts stay with the method
+// blocks, where dumps show them. The inliner does not ask: whoever looks finds inlined callers, too
+// (x86/scope_map.h).
 bool check_security_manager_mb(ExecEnv *ee, methodblock *mb, int depth);
 bool check_security_manager_callees(ExecEnv *ee, methodblock *mb, const mlist *callees, int depth);
 bool check_security_manager_native(methodblock *mb);

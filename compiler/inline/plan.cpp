@@ -127,6 +127,7 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
     if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
         return nullptr;
     methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
+    if (callee) add_caller_minfo(p.minfo, callee, call->site->bb, call->site->bcidx);
     if (callee && !callee->defined_args) {
         p.n_read += mb->code_length;
         if (is_self) convert_tail_recursion(callee);

@@ -1,7 +1,7 @@
 // Which methods cannot reach a security manager, or anything else that looks at its callers.
 //
 // A method is safe when it and all that it calls are; the search goes a few calls deep and remembers verdicts
-// in the method blocks. They decide only whose bodies may be pasted into a block, where they leave no frame.
+// in the method blocks.
 
 #include <sched.h>
 

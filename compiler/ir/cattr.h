@@ -216,7 +216,6 @@ inline MemClass GET_MEMCLASS_SRC1(const cattr *c) { return Get_memclass_dunit(sr
 inline MemClass GET_MEMCLASS_SRC2(const cattr *c) { return Get_memclass_dunit(src2_cattr(c)); }
 inline QuadType GET_TYPE_DEST(const cattr *c) { return Get_type_dunit(dest_cattr(c)); }
 inline QuadType GET_TYPE_SRC1(const cattr *c) { return Get_type_dunit(src1_cattr(c)); }
-inline QuadType GET_TYPE_SRC2(const cattr *c) { return Get_type_dunit(src2_cattr(c)); }
 inline int GET_DEST(const cattr *c) { return data_dunit(dest_cattr(c)); }
 inline int GET_SRC1(const cattr *c) { return data_dunit(src1_cattr(c)); }
 inline int GET_SRC2(const cattr *c) { return data_dunit(src2_cattr(c)); }

@@ -102,7 +102,6 @@ struct memop {
 enum MemopType : char { OPM_MEMORY = 'M', OPM_REGISTER = 'R', OPM_IMMEDIATE = 'I' };
 inline bool is_opm_memory(const memop &m) { return m.opm_type == OPM_MEMORY; }
 inline bool is_opm_register(const memop &m) { return m.opm_type == OPM_REGISTER; }
-inline bool is_opm_immediate(const memop &m) { return m.opm_type == OPM_IMMEDIATE; }
 constexpr uint32_t ADDRESS_PATCHED_LATER = 0xDEADBEEF;  // stands for an address in the data table
 constexpr uint32_t TARGET_PATCHED_LATER = 0xCAFEBABE;   // stands for a jump or call displacement
 

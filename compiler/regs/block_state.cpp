@@ -169,7 +169,8 @@ bool has_one_fp_type(const local_entry *table, int n, const local_entry &e) {
     return std::any_of(table, table + n, is_second);
 }
 
-// Two places remain for an operation's values, three for exp, log and pow.
+// Two places remain for an operation's values, three for exp, log and pow. Constants get none: an operation
+// takes them from memory for nothing.
 void assign_fp_registers(LevelEntry &e, const loopattribute *level) {
     const auto needs_room = [](const bbattribute *bb) { return bb->attr & BBATTR_DOUBLE_EXP; };
     const int most = std::any_of(level->bb_table, level->bb_table + level->n_bb, needs_room) ? 5 : 6;

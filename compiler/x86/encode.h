@@ -7,7 +7,8 @@
 // of esp up to date.
 //
 // Code sequences call the wrappers of x86/emit.h, which choose better forms and let the scheduler reorder;
-// these functions are for code whose bytes are counted on: patched sites, stubs, prologues.
+// these functions are for code whose bytes are counted on: patched sites, stubs, prologues. The instruction
+// set is whole for its families, so some forms wait for a user.
 #pragma once
 
 #include "ir/codegen.h"
