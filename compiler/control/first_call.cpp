@@ -20,7 +20,6 @@
 #include "trace/channels.h"
 #include "sequences/native_glue.h"
 
-static uintptr_t word(const void *p) { return reinterpret_cast<uintptr_t>(p); }
 static bool is_compiled(const methodblock *mb) { return mb->fb.access & ACC_MACHINE_COMPILED; }
 static bool has_bytecode(const methodblock *mb) { return !(mb->fb.access & (ACC_NATIVE | ACC_ABSTRACT)); }
 
@@ -58,7 +57,7 @@ static void install(committed_code *record, methodblock *mb, const compile_frame
 static void print_history(const methodblock *mb, const methodinformation *minfo, const char *note,
                           bool finished) {
     const char *class_name = mb->fb.clazz->name, *name = mb->fb.name;
-    const auto code = static_cast<unsigned>(word(mb->CompiledCode));
+    const auto code = word(mb->CompiledCode);
     if (option_word_a & A_COMPILING) {
         if (finished)
             print_stdout("%8.8x  [%s][%s]%s\n", code, class_name, name, note);
@@ -70,8 +69,8 @@ static void print_history(const methodblock *mb, const methodinformation *minfo,
         std::fprintf(compile_history, "%8.8x  %8.8x [%s][%s] %s%s\n", code, minfo->actual_code_size,
                      class_name, name, mb->fb.signature, note);
     else
-        std::fprintf(compile_history, "Compiling %8.8x [%s][%s] %s%s\n", static_cast<unsigned>(word(mb)),
-                     class_name, name, mb->fb.signature, note);
+        std::fprintf(compile_history, "Compiling %8.8x [%s][%s] %s%s\n", word(mb), class_name, name,
+                     mb->fb.signature, note);
     std::fflush(compile_history);
 }
 

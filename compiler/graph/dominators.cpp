@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "dump/dump.h"
+#include "memory/bits.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
 #include "trace/assert.h"
@@ -74,6 +76,21 @@ int list_postorder(const methodinformation *minfo, const Graph &g, int32_t *orde
     return n;
 }
 
+// The blocks that each is dominated by.
+void print(const methodinformation *minfo, const dominators &d, bool backwards) {
+    FILE *il = minfo->il_file;
+    if (!il) return;
+    print_file(il, "%sDominator bitvec %d\n", backwards ? "Post " : "", minfo->n_bb);
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        auto *set = wmem_new<uint32_t>(minfo->wsid_local, bit_words(minfo->n_bb));
+        for (const bbattribute *by : reachable_blocks(minfo))
+            if (d.dominates(by->bb_id, bb->bb_id)) set[by->bb_id / 32] |= 1u << by->bb_id % 32;
+        print_file(il, "%3d:", bb->bb_id);
+        dump_bv(set, minfo->n_bb - 1, il);
+    }
+    print_file(il, "=============\n");
+}
+
 dominators find(const methodinformation *minfo, bool backwards) {
     const Graph g = read_graph(minfo, backwards);
     const int n_bb = minfo->n_bb;
@@ -115,6 +132,7 @@ dominators find(const methodinformation *minfo, bool backwards) {
         d.last[bb] = d.first[bb] + size[i] - 1;
         free[i] = d.first[bb] + 1;
     }
+    print(minfo, d, backwards);
     return d;
 }
 

@@ -11,8 +11,6 @@
 #include "memory/committed_code.h"
 #include "trace/trace.h"
 
-static unsigned word(const void *p) { return reinterpret_cast<uintptr_t>(p); }
-
 // Of a question that no compile asks nothing is traced.
 #define trace(minfo, ...)                                   \
     do {                                                    \

@@ -15,7 +15,6 @@ static const char *superclass_name(const ClassClass *cb) {
     return cb->superclass ? cb->superclass->name : "";
 }
 static const char *kind_of(const ClassClass *cb) { return is_interface(cb) ? "IClass" : "Class"; }
-static unsigned word(const void *p) { return reinterpret_cast<uintptr_t>(p); }
 
 static cha_classinfo *cha_new_classinfo(ClassClass *cb) {
     auto *cp = static_cast<cha_classinfo *>(jit_mem_alloc(sizeof(cha_classinfo), MEM_TABLE));

@@ -22,7 +22,6 @@ CodeLookup code_lookup = {find_committed_code, find_committed_code_mb, [](const 
 
 void init_committed_code() { registry_monitor.init(); }
 
-static uintptr_t word(const void *p) { return reinterpret_cast<uintptr_t>(p); }
 static uintptr_t this_thread() { return word(vm.current_ee ? vm.current_ee() : nullptr); }
 static bool is_pseudo(const committed_code *c) { return c->start == c->end; }
 

@@ -25,6 +25,13 @@ namespace {
 
 constexpr uint8_t CALL = 0xE8;
 
+void print_new_code(const uint8_t *code, int n) {
+    if (!trace_channel[TRACE_CODE]) return;
+    print_codefile(" Code modified as ");
+    for (int i = 0; i < n; ++i) print_codefile("%02x", code[i]);
+    print_codefile("\n---------- Code Modification End ---------\n");
+}
+
 class Patch {
   public:
     // Takes over the template.
@@ -52,10 +59,7 @@ class Patch {
         __atomic_store_n(place, JUMP_TO_SELF, __ATOMIC_SEQ_CST);
         std::memcpy(site + sizeof head, bytes + sizeof head, n - sizeof head);
         __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
-        if (!trace_channel[TRACE_CODE]) return;
-        char text[3 * sizeof bytes + 1];
-        for (int i = 0; i < n; ++i) std::snprintf(text + 3 * i, 4, " %02x", bytes[i]);
-        print_codefile(" Code modified as%s\n", text);
+        print_new_code(bytes, n);
     }
 
     // The same instructions apart from the site, with a jump behind it. Made once; null: no memory.
@@ -102,6 +106,8 @@ fieldblock *resolve_field(const GateCall *call, bool is_static, bool store) {
 
 void patch_field_access(GateCall *call, bool is_static, bool store) {
     constexpr int MAIN_LINE = std::size(FIELD_STUB_SAVES);
+    print_codefile("Entering _vorl_ResolveClassConstant_%s%s index:%d cp:%8x\n", store ? "put" : "get",
+                   is_static ? "static" : "field", call->eax & SITE_INDEX, word(call->return_address));
     const fieldblock *fb = resolve_field(call, is_static, store);
     if (!fb) return;
     bool is_wide = *fb->signature == 'J' || *fb->signature == 'D';
@@ -122,15 +128,19 @@ void patch_field_access(GateCall *call, bool is_static, bool store) {
             vm.signal_error(vm.current_ee(), "java/lang/OutOfMemoryError", nullptr);
         return;
     }
-    call->stack[MAIN_LINE] = reinterpret_cast<uintptr_t>(site);
+    call->stack[MAIN_LINE] = word(site);
+    print_codefile("----- Code Modification Start for %s%s at index=%d cp=%8x target_cp=%8x -----\n",
+                   store ? "PUT" : "GET", is_static ? "STATIC" : "FIELD", call->eax & SITE_INDEX,
+                   word(call->return_address), word(site));
     patch.write(site);
-    print_codefile("field access at %08x: %s.%s %s\n", call->stack[MAIN_LINE], fb->clazz->name, fb->name,
-                   fb->signature);
+    print_codefile("field access at %08x: %s.%s %s\n", word(site), fb->clazz->name, fb->name, fb->signature);
 }
 
-methodblock *resolve_method(const GateCall *call, bool is_static) {
+methodblock *resolve_method(const GateCall *call, bool is_static, const char *kind) {
     cp_item *cp = call->caller_class()->constantpool;
     int index = call->eax & SITE_INDEX;
+    print_codefile("Entering _vorl_ResolveClassConstant_%s index:%d cp:%8x mb:0x%x constpool:0x%x\n", kind,
+                   index, word(call->return_address), call->ebx, word(cp));
     if (!resolve_entry(cp, index, CONSTANT_Methodref)) return nullptr;
     methodblock *mb = cp[index].mb;
     if (::is_static(mb) == is_static) return mb;
@@ -153,7 +163,7 @@ VREG void resolve_putstatic(GateCall *call) { patch_field_access(call, true, tru
 VREG const void *resolve_direct_call(GateCall *call) {
     constexpr int MAIN_LINE = std::size(CALL_STUB_SAVES);
     bool is_static = call->eax & SITE_STATIC_CALL;
-    methodblock *mb = resolve_method(call, is_static);
+    methodblock *mb = resolve_method(call, is_static, "invokestatic");
     if (!mb || (is_static && !make_initialized(mb->fb.clazz))) return nullptr;
     if (is_static && !is_initialized(mb->fb.clazz)) {
         call->return_address = reinterpret_cast<uint8_t *>(call_unpatched);
@@ -169,15 +179,18 @@ VREG const void *resolve_direct_call(GateCall *call) {
     std::memcpy(first_target + 1, &mb, sizeof mb);
     redirect_call(behind_call, mb->fb.access & ACC_MACHINE_COMPILED ? mb->CompiledCode : first_target);
     call->stack[MAIN_LINE] -= SITE_CALL;
-    print_codefile("direct call at %08x: %s.%s%s\n", call->stack[MAIN_LINE], mb->fb.clazz->name, mb->fb.name,
-                   mb->fb.signature);
+    print_codefile(
+        "----- Code Modification for INVOKESTATIC %s/%s %s index=%d, cp=%8x, target_cp=%8x -----\n",
+        mb->fb.clazz->name, mb->fb.name, mb->fb.signature, call->eax & SITE_INDEX, word(call->return_address),
+        call->stack[MAIN_LINE]);
+    print_new_code(behind_call - SITE_CALL, SITE_CALL);
     return nullptr;
 }
 
 // The finished call goes into the room behind the site's last pop, and the jump leads there.
 VREG void resolve_invokevirtual(GateCall *call) {
     constexpr int ROOM = sizeof(VirtualSiteRoom);
-    methodblock *mb = resolve_method(call, false);
+    methodblock *mb = resolve_method(call, false, "invoke");
     if (!mb) return;
     static std::mutex patching;
     std::lock_guard lock(patching);
@@ -217,8 +230,9 @@ VREG void resolve_invokevirtual(GateCall *call) {
     std::memcpy(room, code, p - code);
     __atomic_store_n(distance, length_after_jump(VIRTUAL_SITE_SAVES, VIRTUAL_SITE_ARGUMENTS),
                      __ATOMIC_SEQ_CST);
-    print_codefile("virtual call at %p: %s.%s%s\n", static_cast<void *>(room), mb->fb.clazz->name,
-                   mb->fb.name, mb->fb.signature);
+    print_codefile("----- Code Modification for INVOKEVIRTUAL %s/%s %s at %8x -----\n", mb->fb.clazz->name,
+                   mb->fb.name, mb->fb.signature, word(room));
+    print_new_code(room, p - code);
 }
 
 VREG methodblock *resolve_interface_method(cp_item *cp, int index, ExecEnv *) {

@@ -28,6 +28,9 @@ FILE *fault_history();
 // Inline, so that a print to a closed channel costs a test and no call.
 #define PRINTS_IF_OPEN(text, first) __attribute__((always_inline, format(printf, text, first)))
 
+// An address for %x.
+inline uintptr_t word(const void *address) { return reinterpret_cast<uintptr_t>(address); }
+
 // Honours the thread-name filter and flushes.
 [[gnu::cold]] void print_to_open(FILE *stream, const char *format, ...) PRINTS(2, 3);
 

@@ -35,6 +35,13 @@ known_value common_value(const known_value &a, const known_value &b) {
     return {hull(a.range, b.range), a.not_null && b.not_null, common_class(a.type, b.type)};
 }
 
+int words_popped(const cattr *c) {
+    if (Is_invoke_cattr(c)) return Get_INVOKE_ARGS(c);
+    if (Get_OPC(c) == OPC_POPN) return c->index;
+    if (Get_OPC(c) == OPC_MULTIANEWARRAY) return c->index2;
+    return opcode_table[Get_OPC(c)].n_popped;
+}
+
 value_walk new_walk(const methodinformation *minfo) {
     return {minfo, 0, nullptr, new_facts(minfo), wmem_new<stack_word>(minfo->wsid_local, minfo->maxstack + 1),
             0};
@@ -217,8 +224,10 @@ void swap(value_walk &walk) {
 // What is reached through a reference exists: from here on it is not null.
 void dereference(value_walk &walk, cattr *c, int words_above) {
     const stack_word reference = walk.top(words_above);
-    if (walk.value_of(reference).not_null && walk.profits & PROFIT_NO_NULLCHECK)
+    if (walk.value_of(reference).not_null && walk.profits & PROFIT_NO_NULLCHECK) {
         c->attr |= CATTR_NO_NULLCHECK;
+        if (walk.minfo->il_file) print_tested(walk, c, reference);
+    }
     if (reference.is_local()) walk.now.locals[reference.local].not_null = true;
 }
 
@@ -228,11 +237,13 @@ void access_element(value_walk &walk, cattr *c, int words_above) {
     const stack_word index = walk.top(words_above), array = walk.top(words_above + 1);
     const int_range range = walk.value_of(index).range;
     const bool by_locals = array.is_local() && index.local >= 0;
-    if ((range.is_natural() && range.high < walk.value_of(array).range.low) ||
-        (by_locals && are_known(now, array.local, index.local, index.offset))) {
-        if (walk.profits & PROFIT_NO_BOUNDSCHECK) c->attr |= CATTR_NO_BOUNDSCHECK;
-        return;
+    const bool exists = (range.is_natural() && range.high < walk.value_of(array).range.low) ||
+                        (by_locals && are_known(now, array.local, index.local, index.offset));
+    if (walk.profits & PROFIT_NO_BOUNDSCHECK) {
+        if (exists) c->attr |= CATTR_NO_BOUNDSCHECK;
+        if (walk.minfo->il_file) print_element(walk, c, words_above, exists);
     }
+    if (exists) return;
     if (array.is_local()) raise_length(now.locals[array.local], std::max(range.low, 0));
     if (by_locals) add_elements(now, array.local, index.local, index.offset, index.offset);
     if (index.is_local() && range.high >= 0)
@@ -373,13 +384,6 @@ stack_word result_of(value_walk &walk, cattr *c) {
         default:
             return {};
     }
-}
-
-int words_popped(const cattr *c) {
-    if (Is_invoke_cattr(c)) return Get_INVOKE_ARGS(c);
-    if (Get_OPC(c) == OPC_POPN) return c->index;
-    if (Get_OPC(c) == OPC_MULTIANEWARRAY) return c->index2;
-    return opcode_table[Get_OPC(c)].n_popped;
 }
 
 bool has_receiver(const cattr *c) {

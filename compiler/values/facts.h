@@ -77,6 +77,14 @@ void note_below_length(known_facts &facts, const stack_word &index, int_range ra
                        const stack_word &length);
 bool is_below_length(const known_facts &facts, const stack_word &index, const stack_word &length);
 
+int words_popped(const cattr *c);  // -1: not known
+
 value_walk new_walk(const methodinformation *minfo);
 known_facts new_facts(const methodinformation *minfo);
 void copy_facts(const methodinformation *minfo, known_facts &to, const known_facts &from);
+
+// ---- findings.cpp
+void print_tested(const value_walk &walk, const cattr *c, const stack_word &reference);
+void print_element(const value_walk &walk, const cattr *c, int words_above, bool exists);
+void print_ranges(const value_walk &walk, const known_facts &in);  // of the block that the walk has passed
+void print_decided(const value_walk &walk, const cattr *branch, bool taken);

@@ -168,7 +168,11 @@ bool is_possible(Flow &flow, const cattr *branch, bool taken) {
 
 const cattr *run_block(value_walk &walk, const bbattribute *bb) {
     cattr *branch = branch_of(bb);
+    const bool shows_ranges = walk.profits & PROFIT_RANGES && walk.minfo->il_file;
+    known_facts in{};
+    if (shows_ranges) copy_facts(walk.minfo, in = new_facts(walk.minfo), walk.now);
     for (int i = 0; i < bb->n_code && bb->code[i] != branch; ++i) walk.run(bb->code[i]);
+    if (shows_ranges) print_ranges(walk, in);
     return branch;
 }
 
@@ -181,6 +185,7 @@ bool remove_impossible_side(Flow &flow, bbattribute *bb, const cattr *branch) {
     if (!(flow.profits & needed)) return false;
     for (int side = 0; side < 2; ++side) {
         if (is_possible(flow, branch, side == 1)) continue;
+        if (flow.minfo->il_file) print_decided(flow.walk, branch, side == 0);
         remove_edge(flow.minfo, bb, side);
         return true;
     }

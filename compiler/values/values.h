@@ -4,6 +4,7 @@
 //   ranges.h    arithmetic of ranges
 //   facts.cpp   how each operation changes what is known
 //   flow.cpp    from block to block until nothing changes, then the profit
+//   findings.cpp   lines that tell of it
 #pragma once
 
 #include "ir/method.h"

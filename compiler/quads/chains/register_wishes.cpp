@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "graph/until_stable.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/chains/chains.h"
@@ -45,6 +46,18 @@ struct Wishes {
     }
 };
 
+void print_wishes(const methodinformation *minfo) {
+    if (!minfo->il_file) return;
+    const fieldblock &fb = minfo->mb->fb;
+    for (const bbattribute *bb : from_the_end(minfo, minfo->dfs_list, minfo->n_dfs_list))
+        for (int i = bb->n_code - 1; i >= 0; --i) {
+            const dunit *made = dest_cattr(bb->code[i]);
+            if (Get_REMOVED(bb->code[i]) || !(made->u.tag & TAG_MASK_VALID) || !made->reg_mask) continue;
+            print_file(minfo->il_file, "%s %s %3d %3d dst_color=%08x\n", fb.clazz->name, fb.name, bb->bb_id,
+                       i, made->reg_mask);
+        }
+}
+
 }  // namespace
 
 int pass_register_wishes(methodinformation *minfo) {
@@ -66,5 +79,6 @@ int pass_register_wishes(methodinformation *minfo) {
             });
         }
     }
+    print_wishes(minfo);
     return 0;
 }

@@ -105,6 +105,13 @@ static void dump_const_table(const methodinformation *minfo, const const_table *
     }
 }
 
+void print_new_constants(const methodinformation *minfo) {
+    const const_table *table = minfo->new_constants;
+    if (!minfo->il_file || !table || table->count == 0) return;
+    print_file(minfo->il_file, "Generated Constant Table : %08x - %08x %d items\n", word(table->words),
+               word(table->words + table->count) - 1, table->count);
+}
+
 void create_const_table(methodinformation *minfo) {
     minfo->pool_constants = wmem_new<const_table>(minfo->wsid);
     minfo->new_constants = wmem_new<const_table>(minfo->wsid);

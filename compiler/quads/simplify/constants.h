@@ -27,4 +27,5 @@ bool become_constant(methodinformation *minfo, cattr *c, const Constant &value);
 // ---- constant_table.cpp. Tags are those of the constant pool.
 void create_const_table(methodinformation *minfo);  // when the first constant asks for its place
 const uint32_t *search_const_table(const const_table *table, int tag, const void *value);  // null: not there
+void print_new_constants(const methodinformation *minfo);  // where they lie, to the IL channel
 const uint32_t *enter_const_table(methodinformation *minfo, const_table *table, int tag, const void *value);

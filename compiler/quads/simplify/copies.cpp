@@ -464,5 +464,6 @@ int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first) {
         walk(p);
     }
     follow_decisions(minfo, dfq, p.decided);
+    print_new_constants(minfo);
     return 0;
 }
