@@ -52,8 +52,8 @@ static ForwardJump skip_null(inst_attr *ia, const cattr *c, int object) {
     return gen_jcc_forward(ia, JMP_EQ, true);
 }
 
-// Where the record comes to lie, values that nobody has read may still be cached: they must not be stored
-// later.
+// Values of the locals where the record lies now may still be cached: they must not be stored later. The
+// object may have been one of them, so this comes after it was read.
 static void forget_locals_below(inst_attr *ia, const cattr *c) {
     const op_pair record = set_operand_long(c, dest_cattr(c));
     for (const op_desc &word : {record.low, record.high}) {
@@ -115,7 +115,6 @@ void gen_sync_enter(inst_attr *ia, cattr **slot) {
     const cattr *c = *slot;
     print_codefile_ia(ia, "Gen syncEnter for inlined SYNCHRONIZED method\n");
     if (GET_TYPE_SRC1(c) == QTYPE_LONG) return gen_late_enter(ia, c);
-    forget_locals_below(ia, c);
     const op_desc locked = locked_object(ia, c);
     const int object = read_operand(ia, locked), anchor = new_register(ia), work = new_register(ia);
     {
@@ -130,6 +129,7 @@ void gen_sync_enter(inst_attr *ia, cattr **slot) {
     discard(ia, anchor);
     release(ia, object);
     invalidate_lastuse_oprnd(ia, locked);
+    forget_locals_below(ia, c);
 }
 
 void gen_sync_exit(inst_attr *ia, cattr **slot) {

@@ -123,6 +123,26 @@ public class LateMonitors {
         return sum;
     }
 
+    /** Leaves nothing on the stack that could be taken for an object. */
+    static int numbers(int n) { return n == 0 ? 0 : n * 3 - numbers(n - 1) * 5 % (n + 7); }
+    double zero() { return -0.0; }
+    /** The buffer that text is put together in has several names, and the record of its monitor lies over one of them. */
+    String named(int n) {
+        double[] data = {0, -100, 0.5, 0};
+        for (int i = 0; i < data.length / 2; i++) {
+            try {
+                zero();
+            } finally {
+                calls++;
+                Thread.yield();
+            }
+        }
+        String last = "";
+        int[] single = {n};
+        for (int i = 0; i < single.length; i++) last = "a" + single.length + (this != this);
+        return last;
+    }
+
     static void runAll(int seed) {
         first.sum = second.sum = held = calls = 0;
         int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5) + kept(first, seed);
@@ -137,6 +157,7 @@ public class LateMonitors {
     }
 
     public static void main(String[] args) throws InterruptedException {
+        for (int i = 0; i < 3; i++) System.out.println(numbers(50) + new LateMonitors().named(i));
         for (int i = 0; i < 3; i++) runAll(i);
         Thread other = new Thread() {  // while it lives, monitors are taken at once
             public synchronized void run() {
