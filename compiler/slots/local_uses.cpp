@@ -110,19 +110,6 @@ void note_dereference(StackSim &sim, cattr *c, trace_entry *reference) {
     e->attrib |= LREG_DEREFERENCED;
 }
 
-// An element that was read with the same array and index needs no checks when it is written.
-static void note_checked_element(StackSim &sim, cattr *c, int depth) {
-    const trace_entry *array = sim_at_depth(sim, depth), *index = array + 1;
-    if (index->org_pc == NO_ORG_PC) return;
-    if (does(c, P_READS_ELEMENTS)) {
-        sim.checked[sim.n_checked++ % std::size(sim.checked)] = {array->org_pc, index->org_pc};
-    } else if (does(c, P_CHANGES_ELEMENTS)) {
-        for (const StackSim::CheckedElement &e : sim.checked)
-            if (e.array == array->org_pc && e.index == index->org_pc)
-                c->attr |= CATTR_NO_NULLCHECK | CATTR_NO_BOUNDSCHECK;
-    }
-}
-
 void note_handle(StackSim &sim, cattr *c, int depth, HandleUse use) {
     const bool char_access =
         (Get_OPC(c) == OPC_IALOAD || Get_OPC(c) == OPC_IASTORE) && Get_TYPE(c) == IALOAD_OP_C;
@@ -145,7 +132,6 @@ void note_handle(StackSim &sim, cattr *c, int depth, HandleUse use) {
         companion->fp_cnt += counts_checks;
     }
     note_dereference(sim, c, reference);
-    if (use == HANDLE_ELEMENT) note_checked_element(sim, c, depth);
 }
 
 // ---- Constants

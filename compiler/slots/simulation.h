@@ -19,11 +19,6 @@ struct StackSim {
     local_entry *block_locals;   // null when the method keeps no tables for its blocks
     local_entry *method_locals;  // null in a method without an operand stack
     bool is_string_class;        // the code belongs to java/lang/String
-    // The last element loads, by the records that made array and index.
-    struct CheckedElement {
-        cattr **array, **index;
-    } checked[4];
-    int n_checked;
 };
 
 // Kinds of values: I int, A reference, N new object, Y new array, J long, F float, D double. `org` is the

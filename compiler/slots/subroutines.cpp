@@ -67,9 +67,9 @@ int simulate_jsr(StackSim &sim, cattr **slot) {
         jsr->visited = 1;
         if (jsr_stack_regalloc(sim, jsr)) return 1;
     }
-    // What the subroutine has replaced has the kinds that it left there.
+    // What the subroutine has replaced has the kinds that it left there; who made it is not known.
     for (int i = sim.trace - jsr->n_pop_trace; i < jsr->exit_trace_index; i++)
-        sim.image[i] = {jsr->exit_image[i].attrib, -1, slot, 0};
+        sim.image[i] = {jsr->exit_image[i].attrib, -1, NO_ORG_PC, 0};
     sim_set_depth(sim, jsr->exit_trace_index, jsr->exit_int_index, jsr->exit_fp_index);
     sim.bb->min_trace_stack_index = std::min<int>(sim.bb->min_trace_stack_index, sim.trace);
     sim.bb->min_int_stack_index = std::min<int>(sim.bb->min_int_stack_index, sim.ints);

@@ -80,6 +80,12 @@
     invokestatic Slots/thrownInSubroutine(I)I
     bipush 42
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "index that a subroutine leaves beside a good one"
+    iconst_5
+    iconst_1
+    invokestatic Slots/leftIndexes(II)I
+    bipush 77
+    invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
     return
 .end method
@@ -361,4 +367,36 @@ Handler:
     iload_1
     ireturn
 .catch java/lang/ArithmeticException from Try to End using Handler
+.end method
+
+; array[a] = array[b], both indexes exchanged on the stack by a subroutine.
+.method static leftIndexes(II)I
+    .limit stack 5
+    .limit locals 4
+    iconst_2
+    newarray int
+    astore_3
+Begin:
+    iconst_0
+    iconst_0
+    jsr Both
+    aload_3
+    dup_x2
+    swap
+    iaload
+    iastore
+End:
+    iload_0
+    ireturn
+Caught:
+    pop
+    bipush 77
+    ireturn
+Both:
+    astore_2
+    pop2
+    iload_0
+    iload_1
+    ret 2
+.catch java/lang/ArrayIndexOutOfBoundsException from Begin to End using Caught
 .end method
