@@ -21,7 +21,6 @@ constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};    // records
 constexpr int LONGEST_CALLEE[] = {0, 24, 200, 200};  // bytes of bytecode; longer ones are not even read
 
 constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
-constexpr int COST_OF_GUARD = 6, COST_OF_MONITOR = 12;
 
 // The method may grow to a multiple of its size, up to a limit; small methods may always add some records.
 constexpr int GROWTH = 4, LARGEST_METHOD = 3000, FREE_GROWTH = 200;
@@ -142,13 +141,6 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
 
 // ---- The choice
 
-int cost_of(const inline_call *call) {
-    int cost = call->callee->inlining_cost;
-    if (call->site->attr & CALL_VIRTUAL) cost += COST_OF_GUARD;
-    if (call->callee->mb->fb.access & ACC_SYNCHRONIZED) cost += COST_OF_MONITOR;
-    return cost;
-}
-
 int gain_of(const inline_call *call) {
     int gain = GAIN_OF_CALL;
     for (int i = 0; i < call->callee->n_args; ++i)
@@ -157,8 +149,10 @@ int gain_of(const inline_call *call) {
     return gain;
 }
 
+// Guards and monitors do not count: the call behind a guard lies apart, and a monitor that is taken in saves
+// more than it takes.
 bool is_worth_it(const inline_call *call) {
-    const int cost = cost_of(call), no_growth = 12 + 2 * call->callee->n_args;
+    const int cost = call->callee->inlining_cost, no_growth = 12 + 2 * call->callee->n_args;
     const int place = call->site->attr & CALL_SELF ? std::max<int>(call->place, IN_LOOP) : call->place;
     return cost <= std::max(LARGEST_CALLEE[place], no_growth);
 }
@@ -185,7 +179,7 @@ void choose(Planner &p, inline_call *calls) {
     }
     std::stable_sort(order, order + n, [](const inline_call *a, const inline_call *b) {
         if (a->place != b->place) return a->place > b->place;
-        return a->gain * cost_of(b) > b->gain * cost_of(a);
+        return a->gain * b->callee->inlining_cost > b->gain * a->callee->inlining_cost;
     });
     for (int i = 0; i < n; ++i) {
         if (!has_room(p, order[i])) continue;
