@@ -52,6 +52,7 @@ static void install(committed_code *record, methodblock *mb, const compile_frame
     std::atomic_thread_fence(std::memory_order_release);  // who sees the mark calls the code, without a lock
     mb->fb.access |= ACC_MACHINE_COMPILED;
     mb->invoker = frame->invoker;
+    note_new_code(mb);
 }
 
 static void print_history(const methodblock *mb, const methodinformation *minfo, const char *note,

@@ -81,10 +81,10 @@ void add_field(context &x, int index) {
 
 void add_invoke(context &x) {
     static const char *const kinds[] = {"",   "s",   "sq",  "n", "nq", nullptr, "v",
-                                        "vq", "vqw", "voq", "i", "iq", nullptr};
+                                        "vq", "vqw", "voq", "i", "iq", "vd"};
     const cattr *c = x.c;
     const int kind = Get_INVOKE_OP(c), index = Get_INVOKE_INDEX(c);
-    if (kind < INVOKE_OP_STATIC || kind > 12) {
+    if (kind < INVOKE_OP_STATIC || kind > INVOKE_OP_ONLY_TARGET) {
         std::fprintf(stderr, "OP=%d\n", kind);
         assertion_failed("kind of an invocation", __FILE__, __LINE__);
     }

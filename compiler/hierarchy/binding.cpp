@@ -77,6 +77,7 @@ cha_applies *cha_remove_applies(ClassClass *cb, cha_applies *ap) {
     while (*place && *place != ap) place = &(*place)->next;
     jit_assert(*place);
     cha_applies *next = *place = ap->next;
+    cha_look_up_from_now_on(ap->mb);
     cha_invalidate_codeinfo(ap);
     jit_mem_free(ap);
     return next;

@@ -1,13 +1,14 @@
 // The door of the class hierarchy: which virtual and interface calls have a single target among the classes
 // that are loaded, and what becomes of code that relies on it when another class is loaded.
 //
-//   classes.cpp      what each class overrides, and who derives from it; the hooks at class load
-//   binding.cpp      the questions, and the list of code that relies on each answer
-//   patch_sites.cpp  the places in compiled code that are rewritten when an answer changes
+//   classes.cpp       what each class overrides, and who derives from it; the hooks at class load
+//   binding.cpp       the questions, and the list of code that relies on each answer
+//   patch_sites.cpp   the places in compiled code that are rewritten when an answer changes
+//   only_targets.cpp  calls that go straight to a method until a class overrides it
 //
-// Code may rely on an answer only behind a patch site. Sites are registered when the code is installed; there
-// each question is asked once more, so that no class can slip in between. One monitor guards everything, and
-// with the option NCHA there is nothing at all.
+// Code may rely on an answer only behind a patch site, or by calling through the word of the target. Sites
+// are registered when the code is installed; there each question is asked once more, so that no class can
+// slip in between. One monitor guards everything, and with the option NCHA there is nothing at all.
 #pragma once
 
 #include "ir/method.h"
@@ -22,6 +23,12 @@ methodblock *IsDirectBind(const methodinformation *minfo, methodblock *mb);
 // The single implementation of an interface's method, or null. `n_impl`: how many classes implement it. The
 // inliner leaves calls through interfaces alone, so no compiled code relies on this answer yet.
 methodblock *IsDirectBindIntf(const methodinformation *minfo, methodblock *intf_mb, int *n_impl);
+
+// Whether virtual calls of `mb` reach no other method. From now on they may go through the word `only_target`
+// of its `code_info`, and arrive at the right method also when a class overrides it later. Their receivers
+// must have been tested for null.
+bool prepare_direct_calls(const methodinformation *minfo, methodblock *mb);
+void note_new_code(const methodblock *mb);  // after each change of its `CompiledCode`
 
 // A place in compiled code that leads on to `target` once the call of `callee` may reach another method.
 struct patch_site {

@@ -72,6 +72,9 @@ void cha_check_by_current_hierarchy(const cha_classinfo *cp, ClassClass *super_c
 // True when another loader has a class of this name. From now on nothing is bound to its methods.
 bool cha_check_by_loaded_class(const ClassClass *cb);
 
+// ---- only_targets.cpp
+void cha_look_up_from_now_on(const methodblock *mb);  // a class overrides it
+
 // ---- patch_sites.cpp
 void cha_patch_code(const cha_codeinfo &site, const methodblock *callee);
 

@@ -66,6 +66,7 @@ enum InvokeOp {
     INVOKE_OP_VIRTUAL_OBJECT_QUICK,  // a method of java/lang/Object
     INVOKE_OP_INTERFACE,             // unresolved
     INVOKE_OP_INTERFACE_QUICK,
+    INVOKE_OP_ONLY_TARGET,  // quadruples: virtual, but no loaded class overrides the method
 };
 enum GotoOp {
     GOTO_OP_VOID = 1,

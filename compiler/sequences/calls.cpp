@@ -9,6 +9,7 @@
 #include <initializer_list>
 
 #include "machine/link_vector.h"
+#include "memory/code.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "sequences/accesses.h"
@@ -60,6 +61,10 @@ void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, uint32_t argume
         case INVOKE_OP_SUPER_QUICK:
             print_call(ia, "opc_invokesuper_quick", callee);
             return gen_direct_call(ia, callee);
+        case INVOKE_OP_ONLY_TARGET:
+            print_call(ia, "opc_invokevirtual_direct", callee);
+            _gen_call_through(ia, intptr_t(&static_cast<code_info *>(callee->code_info)->only_target));
+            return;
         case INVOKE_OP_VIRTUAL:
         case INVOKE_OP_VIRTUAL_QUICK:
         case INVOKE_OP_VIRTUAL_QUICK_W: {

@@ -45,6 +45,7 @@ int _gen_jmp_mem(inst_attr *ia, uint32_t base, int index, int scale, int disp);
 int _gen_call(inst_attr *ia, uint32_t target);
 int _gen_call_gr(inst_attr *ia, int reg);
 int _gen_call_mreg(inst_attr *ia, int reg, int disp);
+int _gen_call_through(inst_attr *ia, uint32_t word);  // which holds the target
 int _gen_call_runtime(inst_attr *ia, int slot);
 int _gen_ret(inst_attr *ia);
 

@@ -98,6 +98,15 @@ int _gen_call_mreg(inst_attr *ia, int reg, int disp) {
     return end_call(ia, through_word_at(ia, "call", 2, reg, disp));
 }
 
+int _gen_call_through(inst_attr *ia, uint32_t word) {
+    Instruction i;
+    begin_instruction(i, ia);
+    SAY(i, "  call [%08xh]", word);
+    put_byte(i, 0xFF);
+    put_memory(i, DIGIT(2), word, 0, 0, 0);
+    return end_call(ia, end_instruction(i));
+}
+
 static int call_rel32(inst_attr *ia, uint32_t target, const char *name) {
     Instruction i;
     begin_instruction(i, ia);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "hierarchy/hierarchy.h"
 #include "quads/form/transform.h"
 #include "trace/assert.h"
 
@@ -79,6 +80,13 @@ static bool is_removable(const methodblock *callee) {
     return std::strcmp(name, "toString") == 0 || (std::strcmp(name, "indexOf") == 0 && signature[1] == 'I');
 }
 
+// A call that is kept beside inlined code is reached only when a class overrides the method.
+static bool goes_to_only_target(const Expansion &x, methodblock *callee) {
+    const int kind = Get_INVOKE_OP(x.c);
+    return callee && kind >= INVOKE_OP_VIRTUAL && kind <= INVOKE_OP_VIRTUAL_QUICK_W &&
+           !(x.c->attr & CATTR_ORIGINAL_CALL) && prepare_direct_calls(x.minfo, callee);
+}
+
 void expand_invoke(Expansion &x) {
     cattr *c = x.c;
     const int element_type = recognize_arraycopy(x.minfo, x.bb, c);
@@ -95,7 +103,8 @@ void expand_invoke(Expansion &x) {
     const int n = Get_INVOKE_ARGS(c);
     x.minfo->n_invoke++;
     x.minfo->max_nargments = std::max<int>(x.minfo->max_nargments, n);
-    const methodblock *callee = callee_of(x);
+    methodblock *callee = callee_of(x);
+    if (goes_to_only_target(x, callee)) Set_TYPE(c, INVOKE_OP_ONLY_TARGET);
     const int receiver = n > 0 ? x.int_top() + 1 - integer_argument_words(c) : 0;
     int dispatch_slot = -1;
     switch (Get_INVOKE_OP(c)) {
@@ -112,6 +121,9 @@ void expand_invoke(Expansion &x) {
         case INVOKE_OP_INTERFACE_QUICK:
             emit_null_check(x, receiver, false);
             break;
+        case INVOKE_OP_ONLY_TARGET:
+            emit_null_check(x, receiver, true);
+            break;
         case INVOKE_OP_VIRTUAL:
         case INVOKE_OP_VIRTUAL_QUICK:
         case INVOKE_OP_VIRTUAL_QUICK_W:
@@ -122,8 +134,6 @@ void expand_invoke(Expansion &x) {
         case INVOKE_OP_VIRTUAL_OBJECT_QUICK:
             emit_null_check(x, receiver, false);
             dispatch_slot = emit_dispatch(x, receiver, nullptr);
-            break;
-        case 12:
             break;
         default:
             jit_assert(!"kind of invocation");
