@@ -393,7 +393,10 @@ int translate_row(traversal &t, int pc, const Row &row) {
         }
         case Form::ARRAY:
             t.bb->attr |= BBATTR_ARRAY_ACCESS;
-            if (row.opc == OPC_AASTORE) ++t.n_type_checks;
+            if (row.opc == OPC_AASTORE) {
+                ++t.n_type_checks;
+                t.minfo->contents |= CONTENTS_REFERENCE_STORE;
+            }
             [[fallthrough]];
         default:
             add_cattr(t, pc, row.opc, row.type)->index = row.index;

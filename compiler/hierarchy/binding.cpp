@@ -221,18 +221,14 @@ void cha_check_by_current_hierarchy(const cha_classinfo *curr_cp, ClassClass *su
 }
 
 bool cha_check_by_loaded_class(const ClassClass *cb) {
-    ClassClass **const first = *vm.classes, **const end = first + *vm.n_classes;
-    ClassClass **at = std::lower_bound(first, end, cb->name, [](const ClassClass *other, const char *name) {
-        return std::strcmp(other->name, name) < 0;
-    });
     bool found = false;
-    for (; at != end && !std::strcmp((*at)->name, cb->name); ++at) {
-        if ((*at)->loader == cb->loader) continue;
+    for (const ClassClass *other : classes_named(cb->name)) {
+        if (other->loader == cb->loader) continue;
         found = true;
-        cha_classinfo *cp = classinfo_of(*at);
+        cha_classinfo *cp = classinfo_of(other);
         if (!cp) continue;
-        if (!is_interface(*at))
-            for (ClassClass *c = *at; c; c = c->superclass) cha_check_by_current_hierarchy(cp, c);
+        if (!is_interface(other))
+            for (ClassClass *c = cp->cb; c; c = c->superclass) cha_check_by_current_hierarchy(cp, c);
         cp->has_other_loader = true;
     }
     return found;

@@ -16,6 +16,24 @@ static const char *superclass_name(const ClassClass *cb) {
 }
 static const char *kind_of(const ClassClass *cb) { return is_interface(cb) ? "IClass" : "Class"; }
 
+std::span<ClassClass *> classes_named(std::string_view name) {
+    struct Order {
+        bool operator()(const ClassClass *cb, std::string_view text) const { return cb->name < text; }
+        bool operator()(std::string_view text, const ClassClass *cb) const { return text < cb->name; }
+    };
+    const auto range = std::equal_range(*vm.classes, *vm.classes + *vm.n_classes, name, Order());
+    return {range.first, range.second};
+}
+
+ClassClass *loaded_class(const char *name, const char *end) {
+    ClassClass *found = nullptr;
+    vm.classes_lock();
+    for (ClassClass *cb : classes_named({name, end}))
+        if (!cb->loader) found = cb;
+    vm.classes_unlock();
+    return found;
+}
+
 static cha_classinfo *cha_new_classinfo(ClassClass *cb) {
     auto *cp = static_cast<cha_classinfo *>(jit_mem_alloc(sizeof(cha_classinfo), MEM_TABLE));
     if (!cp) return nullptr;

@@ -17,6 +17,9 @@ void cha_init_lock();                   // at start-up
 int cha_load_class(ClassClass *cb);     // last step of loading a class. 0; 1: no memory
 void cha_unload_class(ClassClass *cb);  // after the class's code was revoked
 
+// The class that the machine itself has loaded under this name, or null. The name ends at `end`.
+ClassClass *loaded_class(const char *name, const char *end);
+
 // The method that every virtual call of `mb` reaches, or null: a loaded class overrides it. Callers bind the
 // call only when the answer is `mb` itself. `minfo`, for the trace, may be null.
 methodblock *IsDirectBind(const methodinformation *minfo, methodblock *mb);

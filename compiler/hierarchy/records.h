@@ -3,6 +3,8 @@
 #pragma once
 
 #include <algorithm>
+#include <span>
+#include <string_view>
 
 #include "hierarchy/hierarchy.h"
 #include "memory/code.h"
@@ -61,6 +63,8 @@ inline bool fills_slot(const cha_classinfo *cp, uint32_t slot) {
 // ---- classes.cpp
 int cha_add_class(ClassClass *cb);  // 0; 1: no memory
 void cha_delete_class(ClassClass *cb);
+
+std::span<ClassClass *> classes_named(std::string_view name);  // one for each loader
 
 // ---- binding.cpp
 cha_applies *cha_find_applies(const methodblock *mb);

@@ -55,6 +55,7 @@ enum CattrBits : uint32_t {
     // Element, field and other accesses.
     CATTR_NO_NULLCHECK = 0x00800000,
     CATTR_NO_BOUNDSCHECK = 0x01000000,
+    CATTR_NO_TYPECHECK = 0x04000000,  // AASTORE: the elements take the value
 
     // LCONST.
     CATTR_LONG_IS_INT = 0x00200000,  // the constant fits in 32 bits

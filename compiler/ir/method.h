@@ -161,7 +161,8 @@ enum MethodAttrib : uint32_t {
 // What the bytecode holds.
 enum MethodContents : uint8_t {
     CONTENTS_ATHROW = 0x1,
-    CONTENTS_ARRAYCOPY = 0x2,  // a call of System.arraycopy
+    CONTENTS_ARRAYCOPY = 0x2,        // a call of System.arraycopy
+    CONTENTS_REFERENCE_STORE = 0x4,  // into an array
 };
 
 inline bbattribute *term_bb_minfo(const methodinformation *m) { return m->bb_table[m->n_bb - 1]; }

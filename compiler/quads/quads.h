@@ -80,7 +80,8 @@
 //   IASTORE ... AASTORE        - <- list: array, int, value        no checks: they are operations of their own
 //   TARGETTYPELOAD             int <- array, int                   class of the elements; the array as QTYPE_EADDR,
 //                                                                  the int is its length
-//   CLASSTYPECHECK             - <- int, ref                       class of the elements, value to be stored
+//   CLASSTYPECHECK             - <- int, ref                       class of the elements, value to be stored; `resolved`:
+//                                                                  a class that takes the value, if one is known
 //   IGETFIELD ... AGETFIELD    value <- object
 //   IPUTFIELD ... APUTFIELD    - <- object, value
 //   IGETSTATIC ... AGETSTATIC  value <- -

@@ -7,7 +7,9 @@
 // references the class of its elements, for any other array its type bits.
 //
 // A store compares the object's class with that of the elements; its stub looks whether elements of that
-// class took an object of this one last, and asks the runtime.
+// class took an object of this one last, and asks the runtime. Where values/ has found a class that takes the
+// value, and to which the elements ought to belong, it is enough that they do; otherwise a stub does all
+// this.
 
 #include <initializer_list>
 
@@ -39,7 +41,8 @@ struct class_cache_site {
 struct store_check_site {
     store_check_site *next;
     int32_t object, element_class, table;  // registers
-    ForwardJump is_array, is_other;
+    bool is_declared;                      // only `is_undeclared` has been asked, and there is no `table`
+    ForwardJump is_array, is_other, is_undeclared;
     const uint8_t *behind;
     uint32_t x87_state;
     int32_t sp_offset;
@@ -131,41 +134,58 @@ void gen_instanceof(inst_attr *ia, const op_desc &dst, const op_desc &object, ca
     end_last_use(ia, object, dst);
 }
 
-// An array of java/lang/Object takes everything.
+struct StoreTests {
+    ForwardJump takes_all, is_null, is_array, is_other;
+};
+
+// An array of java/lang/Object takes everything. `table` gets the object's method table.
+static StoreTests gen_store_tests(inst_attr *ia, int object, int clazz, int table, bool far) {
+    StoreTests tests;
+    _gen_cmp_gr_i4(ia, clazz, intptr_t(*vm.class_Object));
+    tests.takes_all = gen_jcc_forward(ia, JMP_EQ);
+    _gen_test_gr_gr(ia, object, object);
+    tests.is_null = gen_jcc_forward(ia, JMP_EQ);
+    _gen_test_mm_i4(ia, object, offsetof(Object, lock), LOCK_TYPE_MASK);
+    tests.is_array = gen_jcc_forward(ia, JMP_NE, far);
+    _gen_move_gr_mem(ia, table, object, 0, 0, offsetof(Object, methods), SZ_DWORD, SEG_NONE);
+    _gen_cmp_gr_mm(ia, clazz, table, offsetof(methodtable, classdescriptor));
+    tests.is_other = gen_jcc_forward(ia, JMP_NE, far);
+    return tests;
+}
+
 void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_desc &value, cattr **slot) {
     if (is_op_immediate(value)) {
         jit_assert(get_int_immval(value) == 0);
         return invalidate_lastuse_oprnd(ia, element_class);
     }
+    const void *const declared = (*slot)->resolved;
     const int object = read_source(ia, value, slot), clazz = read_source(ia, element_class, slot),
-              table = new_register(ia);
+              table = declared ? int{NO_REG} : new_register(ia);
     {
         UnscheduledCode here(ia);
         auto *site = wmem_new<store_check_site>(ia->minfo->wsid);
-        _gen_cmp_gr_i4(ia, clazz, intptr_t(*vm.class_Object));
-        const ForwardJump takes_all = gen_jcc_forward(ia, JMP_EQ);
-        _gen_test_gr_gr(ia, object, object);
-        const ForwardJump is_null = gen_jcc_forward(ia, JMP_EQ);
-        _gen_test_mm_i4(ia, object, offsetof(Object, lock), LOCK_TYPE_MASK);
-        const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE, true);
-        _gen_move_gr_mem(ia, table, object, 0, 0, offsetof(Object, methods), SZ_DWORD, SEG_NONE);
-        _gen_cmp_gr_mm(ia, clazz, table, offsetof(methodtable, classdescriptor));
-        const ForwardJump is_other = gen_jcc_forward(ia, JMP_NE, true);
-        gen_land_here(ia, takes_all);
-        gen_land_here(ia, is_null);
-        *site = {ia->store_check_sites,
-                 object,
-                 clazz,
-                 table,
-                 is_array,
-                 is_other,
-                 ia->CP,
-                 encode_hw_fp_stack(ia),
-                 current_sp_offset_ia_md(ia),
-                 ia->md.place};
+        site->next = ia->store_check_sites;
+        site->object = object;
+        site->element_class = clazz;
+        site->table = table;
+        site->is_declared = declared;
+        if (declared) {
+            _gen_cmp_gr_i4(ia, clazz, intptr_t(declared));
+            site->is_undeclared = gen_jcc_forward(ia, JMP_NE, true);
+        } else {
+            const StoreTests tests = gen_store_tests(ia, object, clazz, table, true);
+            gen_land_here(ia, tests.takes_all);
+            gen_land_here(ia, tests.is_null);
+            site->is_array = tests.is_array;
+            site->is_other = tests.is_other;
+        }
+        site->behind = ia->CP;
+        site->x87_state = encode_hw_fp_stack(ia);
+        site->sp_offset = current_sp_offset_ia_md(ia);
+        site->place = ia->md.place;
         ia->store_check_sites = site;
     }
-    discard(ia, table);
+    if (!declared) discard(ia, table);
     release(ia, clazz);
     release(ia, object);
     invalidate_lastuse_oprnd(ia, element_class);
@@ -261,17 +281,42 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
     jump_back(ia, JMP_UNCOND, site->behind);
 }
 
+// Whether elements of that class took an object of this one last.
+static void look_at_last_store(inst_attr *ia, const store_check_site *site, int table) {
+    load_word(ia, table, table, offsetof(methodtable, classdescriptor));
+    _gen_cmp_gr_mm(ia, site->element_class, table, offsetof(ClassClass, stored_as));
+}
+
+// All that `gen_store_tests` asks, and the last store, with a register that belongs to somebody else.
+static void test_undeclared_store(inst_attr *ia, const store_check_site *site) {
+    int table = EAX;
+    while (table == site->object || table == site->element_class) ++table;
+    gen_land_here(ia, site->is_undeclared);
+    _gen_push_gr(ia, table);
+    const StoreTests tests = gen_store_tests(ia, site->object, site->element_class, table, false);
+    const ForwardJump is_same = gen_jcc_forward(ia, JMP_UNCOND);
+    gen_land_here(ia, tests.is_other);
+    look_at_last_store(ia, site, table);
+    for (ForwardJump jump : {tests.takes_all, tests.is_null, tests.is_array, is_same})
+        gen_land_here(ia, jump);
+    _gen_pop_gr(ia, table);
+    jump_back(ia, JMP_EQ, site->behind);
+}
+
 // Keeps all registers.
 static void check_store(inst_attr *ia, const store_check_site *site) {
     continue_at_sp_offset(ia, site->sp_offset);
     enter_place(ia, site->place);
-    gen_land_here(ia, site->is_other);
-    if (!ia->minfo->rt_file) {
-        load_word(ia, site->table, site->table, offsetof(methodtable, classdescriptor));
-        _gen_cmp_gr_mm(ia, site->element_class, site->table, offsetof(ClassClass, stored_as));
-        jump_back(ia, JMP_EQ, site->behind);
+    if (site->is_declared) {
+        test_undeclared_store(ia, site);
+    } else {
+        gen_land_here(ia, site->is_other);
+        if (!ia->minfo->rt_file) {
+            look_at_last_store(ia, site, site->table);
+            jump_back(ia, JMP_EQ, site->behind);
+        }
+        gen_land_here(ia, site->is_array);
     }
-    gen_land_here(ia, site->is_array);
     for (int reg : {EAX, EDX, ECX, Reg(site->object), Reg(site->element_class)}) _gen_push_gr(ia, reg);
     for (int reg : {EDX, EAX}) _gen_pop_gr(ia, reg);
     _gen_move_gr_i4(ia, ECX, site->x87_state);

@@ -28,7 +28,9 @@ const value_class *common_class(const value_class *a, const value_class *b) {
     const auto is_null = [](const value_class *c) { return c->array.length == 0; };
     if (a == b || !a || !b) return a == b ? a : nullptr;
     if (is_null(b) || *a == *b) return a;  // the one that is known already, so that loops come to an end
-    return is_null(a) ? b : nullptr;
+    if (is_null(a)) return b;
+    if (a->at_most != b->at_most || a->array != b->array) return nullptr;
+    return a->is_exact ? b : a;
 }
 
 known_value common_value(const known_value &a, const known_value &b) {
@@ -290,13 +292,14 @@ stack_word result_of_iop1(value_walk &walk, cattr *c) {
 
 bool is_one_word(const char *kinds) { return kinds[0] && !kinds[1] && *kinds != 'J' && *kinds != 'D'; }
 
-// Arrays interest those alone who copy them.
+// What is not made here interests those alone who copy arrays or store references into them.
 const value_class *class_made(const value_walk &walk, const cattr *c) {
     const bool makes_object = Get_OPC(c) == OPC_NEW && !Is_UnResolve(c);
-    if (!makes_object && !(walk.minfo->contents & CONTENTS_ARRAYCOPY)) return nullptr;
-    const value_class made{array_made(walk.bb, c),
-                           makes_object ? static_cast<const ClassClass *>(c->resolved) : nullptr};
-    if (!makes_object && !made.array.text && made.array.length) return nullptr;
+    if (!makes_object && !(walk.minfo->contents & (CONTENTS_ARRAYCOPY | CONTENTS_REFERENCE_STORE)))
+        return nullptr;
+    const ClassClass *cb = class_pushed(walk, c);
+    const value_class made{array_made(walk.bb, c), cb, cb && (makes_object || Get_OPC(c) == OPC_ANEWARRAY)};
+    if (!made.at_most && !made.array.text && made.array.length) return nullptr;
     auto *kept = wmem_new<value_class>(walk.minfo->wsid_local);
     return *kept = made, kept;
 }
@@ -361,7 +364,10 @@ stack_word result_of(value_walk &walk, cattr *c) {
             return of_range({-1, 1});
         case OPC_CHECKCAST: {
             stack_word word = walk.top();
-            if (const value_class *type = class_made(walk, c)) word.value.type = type;
+            const value_class *known = walk.value_of(word).type, *type = class_made(walk, c);
+            if (!type || (known && known->is_exact)) return word;
+            word.value.type = type;
+            if (word.is_local()) walk.now.locals[word.local].type = type;
             return word;
         }
         case OPC_AGETSTATIC:
@@ -369,6 +375,7 @@ stack_word result_of(value_walk &walk, cattr *c) {
                 return fresh(class_made(walk, c), {array->length, array->length});
             return {{{}, false, class_made(walk, c)}};
         case OPC_ACONST:
+        case OPC_AALOAD:
         case OPC_AGETFIELD:
         case OPC_AINVOKE:
             return {{{}, false, class_made(walk, c)}};
@@ -463,6 +470,7 @@ void value_walk::run(cattr *c) {
         return;
     }
     follow_accesses(*this, c, popped);
+    if (Get_OPC(c) == OPC_AASTORE && profits & PROFIT_CLASSES) note_element_class(*this, c);
     const stack_word result = result_of(*this, c);
     pop(*this, popped);
     if (is_one_word(op.pushes)) return push(*this, result);

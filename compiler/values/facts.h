@@ -8,7 +8,8 @@
 // What a reference belongs to: it counts only when it is the same on all ways.
 struct value_class {
     array_name array;
-    const ClassClass *made_as;  // class of an object that was made here, else null
+    const ClassClass *at_most;  // it is of this class or one below; null: of any
+    bool is_exact;              // it was made here, as one of this class
 
     bool operator==(const value_class &other) const = default;
 };
@@ -78,6 +79,13 @@ void note_below_length(known_facts &facts, const stack_word &index, int_range ra
 bool is_below_length(const known_facts &facts, const stack_word &index, const stack_word &length);
 
 int words_popped(const cattr *c);  // -1: not known
+
+// ---- declared.cpp
+// What the operation pushes, as far as names tell; null: anything.
+const ClassClass *class_pushed(const value_walk &walk, const cattr *c);
+void enter_parameters(const methodinformation *minfo, known_facts &facts);
+// A store of a reference into an array, which is about to take its operands.
+void note_element_class(const value_walk &walk, cattr *store);
 
 value_walk new_walk(const methodinformation *minfo);
 known_facts new_facts(const methodinformation *minfo);

@@ -148,9 +148,9 @@ bool suppose_side(known_facts &facts, const cattr *branch, bool taken, const val
     }
     if (is_guard(branch)) {
         const known_value receiver = walk.value_of(walk.top());
-        if (!receiver.not_null || !receiver.type || !receiver.type->made_as) return true;
-        return (Get_COMPARE(branch) == JMP_EQ) == taken ? passes_guard(branch, receiver.type->made_as)
-                                                        : !passes_guard(branch, receiver.type->made_as);
+        if (!receiver.not_null || !receiver.type || !receiver.type->is_exact) return true;
+        const bool passes = passes_guard(branch, receiver.type->at_most);
+        return (Get_COMPARE(branch) == JMP_EQ) == taken ? passes : !passes;
     }
     if (!tests_for_null(branch)) return true;
     const bool is_null = (Get_COMPARE(branch) == JMP_EQ) == taken;
@@ -239,6 +239,7 @@ void solve(Flow &flow) {
     for (const bbattribute *bb : reachable_blocks(flow.minfo)) flow.open[bb->bb_id] = bb->n_bwd_entry;
     for (int i = start->n_fwd_entry - 1; i > 0; --i) reach(flow, std::abs(start->fwd_entry[i]), facts);
     if (!is_static(flow.minfo->mb)) facts.locals[0].not_null = true;
+    enter_parameters(flow.minfo, facts);
     reach(flow, start->fwd_entry[0], facts);
     for (int i = 0; i < start->n_fwd_entry; ++i)
         if (start->fwd_entry[i] > 0) --flow.open[start->fwd_entry[i]];

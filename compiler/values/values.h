@@ -1,10 +1,12 @@
 // What is known of values: the ranges of ints and of the lengths of arrays, which references are not null,
-// and which elements exist. Checks, conversions and branches whose outcome is certain disappear.
+// their classes, and which elements exist. Checks, conversions and branches whose outcome is certain
+// disappear.
 //
-//   ranges.h    arithmetic of ranges
-//   facts.cpp   how each operation changes what is known
-//   flow.cpp    from block to block until nothing changes, then the profit
-//   findings.cpp   lines that tell of it
+//   ranges.h      arithmetic of ranges
+//   facts.cpp     how each operation changes what is known
+//   declared.cpp  the classes of references, by their declarations
+//   flow.cpp      from block to block until nothing changes, then the profit
+//   findings.cpp  lines that tell of what was found
 #pragma once
 
 #include "ir/method.h"

@@ -49,9 +49,11 @@ static void expand_element_access(Expansion &x, int array) {
 // A reference must fit the class of the elements, which stands behind the last one.
 static void expand_reference_store(Expansion &x) {
     const int value = x.int_top(), array = value - 2, scratch = value + 1;
+    const bool has_bounds_check = !(x.c->attr & CATTR_NO_BOUNDSCHECK), fits = x.c->attr & CATTR_NO_TYPECHECK;
     emit_null_check(x, array, false);
-    emit_size_load(x, array);
-    if (!(x.c->attr & CATTR_NO_BOUNDSCHECK)) emit_size_check(x, OPC_SIZECHECK, array + 1);
+    if (has_bounds_check || !fits) emit_size_load(x, array);
+    if (has_bounds_check) emit_size_check(x, OPC_SIZECHECK, array + 1);
+    if (fits) return emit(x, x.c);
     cattr *element_class = emit_copy(x, OPC_TARGETTYPELOAD);
     set_dest_slot(element_class, scratch);
     set_src1_slot(element_class, array);
