@@ -183,11 +183,24 @@ void bring_to_top(inst_attr *ia, int position) {
     _swap_fregs(ia, fp_slot(top), fp_slot(position));
 }
 
-// Only the top can be stored or dropped.
+// The top takes the value's place.
+void drop_below_top(inst_attr *ia, int position) {
+    const int top = ia->hw_fp_stack_top - 1;
+    gen_fmove_fr_fr(ia, position, top, true);
+    _swap_fregs(ia, fp_slot(top), fp_slot(position));
+    vacate_freg(ia, fp_slot(top));
+    --ia->hw_fp_stack_top;
+}
+
+// Only the top can be stored.
 void settle_fp_values(inst_attr *ia, const Target &t) {
     for (int p = ia->hw_fp_stack_top - 1; p >= ia->hw_fp_stack_bottom; --p) {
         const bool store = must_store_fp(ia, t, p), stays = may_stay(ia, t, p);
         if (stays && !store) continue;
+        if (!store && p < ia->hw_fp_stack_top - 1) {
+            drop_below_top(ia, p);
+            continue;
+        }
         bring_to_top(ia, p);
         const int top = ia->hw_fp_stack_top - 1;
         const op_desc op = freg_op(ia, fp_slot(top));

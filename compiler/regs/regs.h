@@ -86,8 +86,10 @@ void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_
 // a dead one is used again, or goes when it becomes the top.
 bool keep_fp_value(inst_attr *ia, const op_desc &local, int top);  // false: no room; the hold goes on
 void make_bare_fp_reg(inst_attr *ia, int position);  // the local is dead, its value the sequence's: hot
-void define_fp_value(inst_attr *ia, int position);   // its local has been given a new value there
-void forget_fp_value(inst_attr *ia, int position);   // dead
+int take_fp_value(inst_attr *ia,
+                  int position);  // the same, brought to the top; -1: what lies there can't give way
+void define_fp_value(inst_attr *ia, int position);  // its local has been given a new value there
+void forget_fp_value(inst_attr *ia, int position);  // dead
 void forget_overlapped_fp_values(inst_attr *ia, const op_desc &local);  // a float's word becomes a double's
 void drop_dead_fp_values(inst_attr *ia);                                // keeps the flags
 

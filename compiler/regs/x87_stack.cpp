@@ -347,6 +347,19 @@ void make_bare_fp_reg(inst_attr *ia, int position) {
     make_work_freg(ia, position);
 }
 
+// An exchange costs less than a copy, which leaves a dead value behind.
+int take_fp_value(inst_attr *ia, int position) {
+    const int top = ia->hw_fp_stack_top - 1;
+    if (position != top) {
+        if (is_set(ia->curr_fp_reg_status.hot, fp_slot(top)) || !is_op_local(freg_op(ia, fp_slot(top))))
+            return -1;
+        gen_exchange_freg_freg(ia, top, position);
+        _swap_fregs(ia, fp_slot(top), fp_slot(position));
+    }
+    make_bare_fp_reg(ia, top);
+    return top;
+}
+
 void define_fp_value(inst_attr *ia, int position) {
     set_masks(ia->curr_fp_reg_status.valid, fp_slot(position), true);
     set_masks(ia->curr_fp_reg_status.dirty, fp_slot(position), true);

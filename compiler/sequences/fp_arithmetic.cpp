@@ -141,10 +141,7 @@ int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_
     const op_desc &upper = second_dies_on_top ? src2 : src1, &other = second_dies_on_top ? src1 : src2;
     const ArithmeticOp &g = second_dies_on_top ? arithmetic_op(f.exchanged) : f;
     if (is_same_op(src1, src2)) {
-        const bool dies =
-            is_fp_top_oprnd(ia, src1) && std::max(dying_fp_oprnd(ia, src1), dying_fp_oprnd(ia, src2)) >= 0;
-        const int top = dies ? query_fp_oprnd(ia, src1) : get_wt_fp_oprnd(ia, src1);
-        if (dies) make_bare_fp_reg(ia, top);
+        const int top = get_loaded_fp_oprnd(ia, dying_fp_oprnd(ia, src1) >= 0 ? src1 : src2);
         f.with_register(ia, top, top, false);
         return top;
     }
@@ -159,22 +156,28 @@ int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_
     return below;
 }
 
+bool is_overwritten(inst_attr *ia, const op_desc &src, const op_desc &dst, cattr **slot) {
+    return is_same_op(dst, src) && !memop_is_used(ia, src, slot);
+}
+
+// What the result overwrites dies here, too. `old` has room for its mark.
+op_desc dying_if_overwritten(inst_attr *ia, op_desc src, const op_desc &dst, dunit *old, cattr **slot) {
+    if (!is_overwritten(ia, src, dst, slot)) return src;
+    *old = *src.origin;
+    old->u.tag |= TAG_LASTUSE;
+    src.origin = old;
+    return src;
+}
+
 void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
                     cattr **slot) {
     const ArithmeticOp &f = arithmetic_op(subop);
-    const auto is_sum = [&](const op_desc &src) {
-        return is_same_op(dst, src) && !memop_is_used(ia, src, slot);
-    };
+    const auto is_sum = [&](const op_desc &src) { return is_overwritten(ia, src, dst, slot); };
     if (is_sum(src1) && accumulate(ia, f, dst, src2, slot)) return;
     if (is_sum(src2) && accumulate(ia, arithmetic_op(f.exchanged), dst, src1, slot)) return;
-    // What the result overwrites dies here, too.
     dunit old;
-    const auto dying = [&](op_desc src) {
-        if (!is_sum(src) || is_same_op(src1, src2)) return src;
-        old = *src.origin;
-        old.u.tag |= TAG_LASTUSE;
-        src.origin = &old;
-        return src;
+    const auto dying = [&](const op_desc &src) {
+        return is_same_op(src1, src2) ? src : dying_if_overwritten(ia, src, dst, &old, slot);
     };
     const int top = compute(ia, f, dying(src1), dying(src2), slot);
     invalidate_lastuse_oprnd(ia, src1);
@@ -257,7 +260,8 @@ static void apply(inst_attr *ia, int subop, int top) {
 }
 
 void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, cattr **slot) {
-    const int top = get_fp_src_oprnd(ia, src, slot);
+    dunit old;
+    const int top = get_fp_src_oprnd(ia, dying_if_overwritten(ia, src, dst, &old, slot), slot);
     apply(ia, subop, top);
     invalidate_lastuse_oprnd(ia, src);
     gen_set_fp_result(ia, dst, top, is_op_double(dst) || subop == OP_NEG || subop == OP_ABS);

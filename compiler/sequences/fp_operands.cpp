@@ -20,10 +20,8 @@ bool is_fp_top_oprnd(const inst_attr *ia, const op_desc &op) {
 }
 
 int get_loaded_fp_oprnd(inst_attr *ia, const op_desc &op) {
-    const int position = dying_fp_oprnd(ia, op);
-    if (position < 0 || st_f86(ia, position) != FPR0) return get_wt_fp_oprnd(ia, op);
-    make_bare_fp_reg(ia, position);
-    return position;
+    const int position = dying_fp_oprnd(ia, op), top = position >= 0 ? take_fp_value(ia, position) : -1;
+    return top >= 0 ? top : get_wt_fp_oprnd(ia, op);
 }
 
 int get_fp_src_oprnd(inst_attr *ia, const op_desc &op, cattr **slot) {
