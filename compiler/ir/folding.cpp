@@ -52,7 +52,7 @@ constexpr Opcode LONG_COPIES[] = {OPC_LCONST};
 constexpr Opcode DOUBLE_COPIES[] = {OPC_DCONST, OPC_F2D};
 constexpr Opcode FLOAT_COPIES[] = {OPC_FCONST};
 
-// A copy from memory to memory goes by words, past the x87 unit.
+// A copy from memory to memory: a float goes past the x87 unit.
 constexpr Opcode COPIED_DOUBLES[] = {OPC_DALOAD, OPC_EALOAD, OPC_DGETFIELD, OPC_DGETSTATIC, OPC_DCONST},
                  COPIED_FLOATS[] = {OPC_FALOAD, OPC_EALOAD, OPC_FGETFIELD, OPC_FGETSTATIC, OPC_FCONST},
                  DOUBLE_STORES[] = {OPC_DASTORE, OPC_EASTORE, OPC_DPUTFIELD, OPC_DPUTSTATIC},

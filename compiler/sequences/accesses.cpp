@@ -268,7 +268,7 @@ void gen_store_value(inst_attr *ia, const op_pair &value, const memop &m, cattr 
     if (slot && gen_change_value(ia, value.low, m, slot)) return;
     const bool is_copied = slot && gen_copy_fp_value(ia, value.low, m, slot);
     if (is_op_fp_kind(value.low) && !is_copied) {
-        const int top = get_loaded_fp_oprnd(ia, value.low);
+        const int top = slot ? get_fp_src_oprnd(ia, value.low, slot) : get_loaded_fp_oprnd(ia, value.low);
         const auto store = m.size == SZ_QWORD ? gen_fst_real8 : gen_fst_real4;
         store(ia, top, m.breg, m.ireg, m.scale, m.offset, true, store_class(ia, m));
         _free_fp_reg(ia, top);

@@ -1,6 +1,7 @@
-// Copies of floats and doubles that nobody computes with: by words, past the x87 unit.
+// Copies of floats that nobody computes with: as ints, past the x87 unit.
 //
-// The bits stay what they are, and a word costs less than the conversion to the unit's format and back.
+// That spares the conversion to the unit's format and back. Doubles go through the unit: two moves are no
+// shorter, and a processor that loads what two stores have written waits for both to reach the cache.
 
 #include <cstring>
 
@@ -16,104 +17,92 @@
 
 namespace {
 
-int words_in(const op_desc &value) { return is_op_double(value) ? 2 : 1; }
+bool is_float(const op_desc &op) { return is_op_fp_kind(op) && !is_op_double(op); }
 
-// The local that holds word `i`, the lower one first.
-int word_of_local(const op_desc &value, int i) { return value.value + words_in(value) - 1 - i; }
-
-// Where the words are: behind an address, in a slot of the frame, or in the code.
-struct Words {
+// Where the value is: behind an address, in a slot of the frame, or in the code.
+struct Word {
     enum { ELSEWHERE, MEMORY, FRAME, CONSTANT } form;
     op_desc value;
     memop memory;
-    int32_t constant[2];
+    int32_t constant;
 };
 
-Words find_words(inst_attr *ia, op_desc value, cattr **slot) {
-    Words words = {Words::ELSEWHERE, value, {}, {}};
+Word find_word(inst_attr *ia, op_desc value, cattr **slot) {
+    Word word = {Word::ELSEWHERE, value, {}, 0};
     if (cattr **load = memop_is_used(ia, value, slot)) {
-        if (Get_OPC(*load) == OPC_F2D) return words;
+        if (Get_OPC(*load) == OPC_F2D) return word;
         if (const op_desc copied = folded_copy(ia, value, slot); !is_op_vacant(copied)) {
             value = copied;
         } else {
-            words.form = Words::MEMORY;
-            memop_from_operand(ia, &words.memory, value, slot);
-            return words;
+            word.form = Word::MEMORY;
+            memop_from_operand(ia, &word.memory, value, slot);
+            return word;
         }
     }
+    word.value = value;
     if (is_op_immediate(value)) {
-        words.form = Words::CONSTANT;
-        std::memcpy(words.constant, fp_constant(value), 4 * words_in(value));
+        word.form = Word::CONSTANT;
+        std::memcpy(&word.constant, fp_constant(value), sizeof word.constant);
     } else if (is_op_local(value) && query_fp_oprnd(ia, value) < 0) {
-        words.form = Words::FRAME;
+        word.form = Word::FRAME;
     }
-    return words;
+    return word;
 }
 
-void load_word(inst_attr *ia, const Words &words, int i, int reg) {
-    if (words.form == Words::FRAME)
-        gen_move_ireg_local(ia, reg_to_ireg(reg), word_of_local(words.value, i));
-    else if (i == 0)
-        gen_move_gr_memop(ia, reg, words.memory);
+// A work register with it.
+int load_word(inst_attr *ia, const Word &word) {
+    const int reg = new_register(ia);
+    if (word.form == Word::FRAME)
+        gen_move_ireg_local(ia, reg_to_ireg(reg), word.value.value);
     else
-        gen_load_long_high(ia, reg, words.memory);
+        gen_move_gr_memop(ia, reg, word.memory);
+    return reg;
+}
+
+void release_word(inst_attr *ia, Word &word) {
+    if (word.form == Word::MEMORY) memop_release(ia, &word.memory);
 }
 
 }  // namespace
 
 bool gen_copy_fp_value(inst_attr *ia, const op_desc &value, const memop &to, cattr **slot) {
-    if (!is_op_fp_kind(value) || memory_changed(*slot) == MEMORY_ALL)
-        return false;  // a volatile one: at once
-    const Words words = find_words(ia, value, slot);
-    if (words.form == Words::ELSEWHERE) return false;
-    if (words.form == Words::CONSTANT) {
-        for (int i = 0; i < words_in(value); ++i) gen_store_constant(ia, to, i, words.constant[i]);
+    if (!is_float(value) || memory_changed(*slot) == MEMORY_ALL) return false;  // a volatile one: at once
+    Word word = find_word(ia, value, slot);
+    if (word.form == Word::ELSEWHERE) return false;
+    if (word.form == Word::CONSTANT) {
+        gen_store_constant(ia, to, 0, word.constant);
     } else {
-        const int reg = new_register(ia);
-        for (int i = 0; i < words_in(value); ++i) {
-            load_word(ia, words, i, reg);
-            gen_store_register(ia, to, i, reg);
-        }
+        const int reg = load_word(ia, word);
+        gen_store_register(ia, to, 0, reg);
         release(ia, reg);
     }
-    if (words.form == Words::MEMORY) {
-        memop from = words.memory;
-        memop_release(ia, &from);
-    }
+    release_word(ia, word);
     return true;
 }
 
 bool gen_copy_fp_argument(inst_attr *ia, const op_desc &dst, const op_desc &value, cattr **slot) {
-    const Words words = find_words(ia, value, slot);
-    if (words.form == Words::ELSEWHERE || is_op_double(dst) != is_op_double(value)) return false;
-    const int n = words_in(value), reg = words.form == Words::CONSTANT ? int{NO_REG} : new_register(ia);
-    for (int i = n - 1; i >= 0; --i) {  // the stack grows downwards
-        const int place = dst.trace_index + n - 1 - i;
-        if (words.form == Words::CONSTANT) {
-            gen_move_stack_ival(ia, place, words.constant[i]);
-        } else {
-            load_word(ia, words, i, reg);
-            gen_move_stack_ireg(ia, place, reg_to_ireg(reg));
-        }
+    if (!is_float(dst) || !is_float(value)) return false;
+    Word word = find_word(ia, value, slot);
+    if (word.form == Word::ELSEWHERE) return false;
+    if (word.form == Word::CONSTANT) {
+        gen_move_stack_ival(ia, dst.trace_index, word.constant);
+    } else {
+        const int reg = load_word(ia, word);
+        gen_move_stack_ireg(ia, dst.trace_index, reg_to_ireg(reg));
+        release(ia, reg);
     }
-    if (reg) release(ia, reg);
-    if (words.form == Words::MEMORY) {
-        memop from = words.memory;
-        memop_release(ia, &from);
-    }
+    release_word(ia, word);
     return true;
 }
 
 bool gen_load_fp_into_frame(inst_attr *ia, const op_desc &dst, const memop &m, cattr **slot) {
-    if (!is_op_fp_kind(dst) || !is_op_local(dst) || !is_only_copied(ia, slot)) return false;
+    if (!is_float(dst) || !is_op_local(dst) || !is_only_copied(ia, slot)) return false;
     if (memory_changed(*slot) == MEMORY_ALL) return false;  // a volatile one: at once
     const int position = query_cached_fp_oprnd(ia, dst);
     if (0 <= position && position < ia->N_FP_CACHE_REG) return false;
     const int reg = new_register(ia);
-    for (int i = 0; i < words_in(dst); ++i) {
-        i == 0 ? gen_move_gr_memop(ia, reg, m) : gen_load_long_high(ia, reg, m);
-        gen_move_local_ireg(ia, word_of_local(dst, i), reg_to_ireg(reg));
-    }
+    gen_move_gr_memop(ia, reg, m);
+    gen_move_local_ireg(ia, dst.value, reg_to_ireg(reg));
     release(ia, reg);
     forget_overlapped_fp_values(ia, dst);
     if (position >= 0) forget_fp_value(ia, position);

@@ -26,7 +26,7 @@ void gen_set_fp_result(inst_attr *ia, const op_desc &dst, int top, bool is_exact
 int dying_fp_oprnd(const inst_attr *ia, const op_desc &op);
 bool is_fp_top_oprnd(const inst_attr *ia, const op_desc &op);
 
-// ---- Copies by words, past the x87 unit: fp_copies.cpp. False, and no code, where they don't suit.
+// ---- Copies of floats past the x87 unit: fp_copies.cpp. False, and no code, where they don't suit.
 // A value that lies in memory or is a constant goes to memory, or becomes an argument.
 bool gen_copy_fp_value(inst_attr *ia, const op_desc &value, const memop &to, cattr **slot);
 bool gen_copy_fp_argument(inst_attr *ia, const op_desc &dst, const op_desc &value, cattr **slot);
