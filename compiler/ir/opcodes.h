@@ -41,6 +41,8 @@ enum JumpKind : uint16_t {
     JMP_LLE,
     JMP_LGT,
     JMP_LGE,
+    JMP_FEQ,  // of two floats, whose compare has set the flags
+    JMP_FNE,
 };
 
 // ---- Type nibble of a record (bits 16 to 19), by opcode.

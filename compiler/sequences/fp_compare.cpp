@@ -78,8 +78,9 @@ void compare_for_equality(inst_attr *ia, const op_desc &below, const op_desc &to
 int gen_fcmp2_jmp(inst_attr *ia, int unordered, int kind, const op_desc &src1, const op_desc &src2,
                   cattr **slot) {
     const bool for_equality = kind == JMP_EQ || kind == JMP_NE, exchanged = second_on_top(unordered);
-    (for_equality ? compare_for_equality : compare_for_order)(ia, exchanged ? src1 : src2,
-                                                              exchanged ? src2 : src1, slot);
+    const bool by_status = for_equality && !IS_CMOV_SUPPORTED;
+    (by_status ? compare_for_equality : compare_for_order)(ia, exchanged ? src1 : src2,
+                                                           exchanged ? src2 : src1, slot);
     invalidate_lastuse_oprnd(ia, src1);  // keeps the flags
     invalidate_lastuse_oprnd(ia, src2);
     switch (kind) {
@@ -93,7 +94,7 @@ int gen_fcmp2_jmp(inst_attr *ia, int unordered, int kind, const op_desc &src1, c
             return exchanged ? JMP_B : JMP_AB;
         default:
             jit_assert(for_equality);
-            return kind;
+            return by_status ? kind : kind == JMP_EQ ? JMP_FEQ : JMP_FNE;
     }
 }
 

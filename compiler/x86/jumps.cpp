@@ -26,7 +26,20 @@ static patch_record &next_record(inst_attr *ia) {
     return ia->patches[i];
 }
 
+// Carry tells that one is less, or that they are unordered.
+static void gen_equality_jump(inst_attr *ia, int cond, int label) {
+    UnscheduledCode here(ia);
+    if (cond == JMP_FNE) {
+        gen_jump_to_label(ia, JMP_B, label);
+        return gen_jump_to_label(ia, JMP_NE, label);
+    }
+    const ForwardJump over = gen_jcc_forward(ia, JMP_B);
+    gen_jump_to_label(ia, JMP_EQ, label);
+    gen_land_here(ia, over);
+}
+
 void gen_jump_to_label(inst_attr *ia, int cond, int label) {
+    if (cond == JMP_FEQ || cond == JMP_FNE) return gen_equality_jump(ia, cond, label);
     print_codefile_ia(ia, "  GOTO target_bb=%d\n", label);
     UnscheduledCode here(ia);
     if (is_placed(ia, label)) {
@@ -104,7 +117,8 @@ int negate_jmp_cond(int cond) {
                            {JMP_AB, JMP_BE},
                            {JMP_AE, JMP_B},
                            {JMP_C, JMP_NC},
-                           {JMP_S, JMP_NSIGN}});
+                           {JMP_S, JMP_NSIGN},
+                           {JMP_FEQ, JMP_FNE}});
 }
 
 int mirror_jmp_cond(int cond) {

@@ -276,6 +276,22 @@ struct Program {
 
 // ================ Code
 
+// reg, which is 0, becomes 1 where the branch is taken; equality of floats takes two jumps.
+void set_if(inst_attr *ia, int reg, int cond) {
+    if (cond != JMP_FEQ && cond != JMP_FNE) {
+        gen_setcc(ia, reg, cond, SZ_BYTE);
+        return;
+    }
+    UnscheduledCode here(ia);
+    const bool equal = cond == JMP_FEQ;
+    const ForwardJump unordered = gen_jcc_forward(ia, JMP_B);
+    const ForwardJump not_taken = gen_jcc_forward(ia, equal ? JMP_NE : JMP_EQ);
+    if (!equal) gen_land_here(ia, unordered);
+    _gen_move_gr_i4(ia, reg, 1);
+    gen_land_here(ia, not_taken);
+    if (equal) gen_land_here(ia, unordered);
+}
+
 struct Compiler : StraightCode {
     dunit units[2];
 
@@ -333,7 +349,7 @@ struct Compiler : StraightCode {
                 const int reg = _alloc_int_reg(ia, RM_EDX | RM_ECX | RM_EBX);
                 gen_move_gr_i4(ia, ireg_to_reg(reg), 0);
                 const int cond = gen_fcmp2_jmp(ia, o.unordered, o.subop, src1.low, src2.low, &slot);
-                gen_setcc(ia, ireg_to_reg(reg), cond, SZ_BYTE);
+                set_if(ia, ireg_to_reg(reg), cond);
                 _assoc_int_oprnd(ia, dst.low, reg);
                 break;
             }
