@@ -437,7 +437,7 @@ int emit_compare(const Operation &o, int kind) {
             if (gen_test_of_bits(ia, o.slot)) return kind;
             if (has_flags_of_operand(ia, o.slot)) {
                 invalidate_lastuse_oprnd(ia, o.int1());
-                return kind;
+                return kind == JMP_LT ? JMP_S : kind == JMP_GE ? JMP_NSIGN : kind;
             }
             [[fallthrough]];
         case OPC_ACMP1:

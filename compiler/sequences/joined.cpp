@@ -39,6 +39,11 @@ bool is_for_equality(const cattr *compare) {
     return Get_COMPARE(compare) == JMP_EQ || Get_COMPARE(compare) == JMP_NE;
 }
 
+// The sign alone is right even where a sum has wrapped.
+bool asks_flags(const cattr *compare) {
+    return is_for_equality(compare) || Get_COMPARE(compare) == JMP_LT || Get_COMPARE(compare) == JMP_GE;
+}
+
 // The bits that are set when the remainder by a power of two is not 0; 0 for other operations.
 int32_t remaining_bits(const cattr *c) {
     if (Get_SUBOP(c) != OP_REM || !is_literal(src2_cattr(c))) return 0;
@@ -177,9 +182,16 @@ bool gen_test_of_bits(inst_attr *ia, cattr **slot) {
     return true;
 }
 
+// A store of the value in between only moves words.
+static bool stores_value(const cattr *c, const dunit *value) {
+    if (Get_OPC(c) != OPC_IPUTFIELD || Is_UnResolve(c) || memory_changed(c) == MEMORY_ALL) return false;
+    return is_same_value(src2_cattr(c), value) && !(tag_dunit(src1_cattr(c)) & TAG_FROM_MEMORY);
+}
+
 bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
     cattr **before = neighbour(ia, slot, -1);
-    if (!before || !is_for_equality(*slot) || Get_OPC(*before) != OPC_IOP2 ||
+    if (before && stores_value(*before, src1_cattr(*slot))) before = neighbour(ia, before, -1);
+    if (!before || !asks_flags(*slot) || Get_OPC(*before) != OPC_IOP2 ||
         !is_local_dunit(dest_cattr(*before)) || !is_same_value(dest_cattr(*before), src1_cattr(*slot)))
         return false;
     const cattr *c = *before;

@@ -16,7 +16,8 @@ bool gen_joined_op2(inst_attr *ia, const op_desc &dst, cattr **slot);
 // for others.
 bool gen_test_of_bits(inst_attr *ia, cattr **slot);
 
-// For the same compare: whether the operation before it has set the flags by its result already.
+// For the same compare: whether the operation before it has set the flags by its result already. Less is then
+// the sign, not JMP_LT.
 bool has_flags_of_operand(const inst_attr *ia, cattr **slot);
 
 // The destination of an operation on longs. When it is an int, or the result only becomes one, nobody needs
