@@ -13,6 +13,7 @@
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
+#include "quads/last_writer.h"
 #include "quads/simplify/fold.h"
 #include "quads/quads.h"
 #include "graph/graph.h"
@@ -271,7 +272,16 @@ void turn_round(cattr *c, cattr *next) {
     read->u.d.data = made->u.d.data;
 }
 
-void note_result(Pass &p, const bbattribute *bb, const cattr *c) {
+// A slot of the operand stack that other blocks have filled: where several ways meet.
+bool arrives_on_stack(const methodinformation *minfo, const bbattribute *bb, int copy) {
+    const dunit *from = src1_cattr(bb->code[copy]);
+    const int slot = data_dunit(from) - minfo->nlocals_before_quad;
+    return 0 <= slot && slot < minfo->max_int_stack + minfo->max_fp_stack &&
+           last_writer(bb, copy, words_of(from)) < 0;
+}
+
+void note_result(Pass &p, const bbattribute *bb, int at) {
+    const cattr *c = bb->code[at];
     const dunit *to = dest_cattr(c), *from = src1_cattr(c);
     if (!is_local_dunit(to)) return;
     const int length = does(c, P_COPIES) ? p.known.length_of(from) : -1;
@@ -284,7 +294,13 @@ void note_result(Pass &p, const bbattribute *bb, const cattr *c) {
     if (length >= 0) p.known.note_length(to, length);
     const bool fits = is_literal(from) || (is_local_dunit(from) && !words_of(to).overlap(words_of(from)) &&
                                            Get_type_dunit(to) == Get_type_dunit(from));
-    if (fits) p.known.add({to->u, {from->u, Get_IMM32(c)}, bb->bb_id});
+    if (!fits) return;
+    // Who reads the slot later reads the local: else both would live on.
+    if (is_local_dunit(from) && data_dunit(to) < data_dunit(from) && p.known.place[data_dunit(from)] == 0 &&
+        arrives_on_stack(p.minfo, bb, at))
+        p.known.add({from->u, {to->u, 0}, bb->bb_id});
+    else
+        p.known.add({to->u, {from->u, Get_IMM32(c)}, bb->bb_id});
 }
 
 cattr *next_unremoved_cattr(const bbattribute *bb, int i) {
@@ -324,7 +340,7 @@ void walk_block(Pass &p, bbattribute *bb) {
             continue;
         }
         if (p.first) turn_round(c, next_unremoved_cattr(bb, i));
-        note_result(p, bb, c);
+        note_result(p, bb, i);
     }
 }
 
