@@ -69,13 +69,19 @@ void link_jsr(methodinformation *minfo, bbattribute *bb, cattr *jsr) {
     set_successors(minfo, bb, {bb->bb_id + 1});
 }
 
-void link_switch(methodinformation *minfo, bbattribute *bb, const cattr *sw) {
+void link_switch(methodinformation *minfo, bbattribute *bb, cattr *sw) {
     const uint32_t cases = Get_SWITCH_OP(sw) == SWITCH_OP_TABLE
                                ? static_cast<uint32_t>(Get_TBLSWITCH_HIGH(sw)) - Get_TBLSWITCH_LOW(sw) + 1
                                : Get_LUPSWITCH_NPAIRS(sw);
     bb->n_fwd_entry = cases + 1;
     bb->fwd_entry = wmem_new<int32_t>(minfo->wsid, cases + 1);
     std::copy_n(minfo->jmp_table + Get_SWITCH_ENTRY(sw), cases + 1, bb->fwd_entry);
+    if (cases == 0) {  // what always goes the same way is no switch
+        const int pc = sw->bytecode_index;
+        *sw = {};
+        sw->attr = OPC_POP;
+        sw->bytecode_index = pc;
+    }
 }
 
 void link_block(methodinformation *minfo, bbattribute *bb) {

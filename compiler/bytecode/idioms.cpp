@@ -52,8 +52,8 @@ void replace_idioms(methodinformation *minfo) {
     const int scratch = minfo->nlocals;
     bool any = false, uses_scratch = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        if (tables && Get_OPC(last_code_bbattr(bb)) == OPC_SWITCH) {
-            uses_scratch |= convert_switch_to_table(minfo, bb, scratch);
+        if (Get_OPC(last_code_bbattr(bb)) == OPC_SWITCH) {
+            uses_scratch |= tables && convert_switch_to_table(minfo, bb, scratch);
         } else if (bb->n_fwd_entry == 2) {
             any |= (operations && convert_diamond(minfo, bb)) || (chains && short_circuit_or(minfo, bb));
         }

@@ -330,6 +330,7 @@ void add_switch_entry(traversal &t, int pc, int32_t offset) {
         t.minfo->jmp_table[entry] = pc + offset;
     } else {
         t.minfo->jmp_table[entry] = t.pc2bb[pc + offset].bb_no;
+        t.minfo->contents |= CONTENTS_SWITCH_BACK;
     }
 }
 

@@ -104,10 +104,9 @@ void merge_bb_chain(methodinformation *minfo, const int32_t *chain, int length) 
         for (int j = 0; j < bb->n_code; j++) {
             cattr *c = bb->code[j];
             const int opc = Get_OPC(c);
-            const bool jumps = opc == OPC_GOTO || (opc == OPC_SWITCH && bb != end);
-            jit_assert((!jumps && opc != OPC_JSR) || j == bb->n_code - 1);
+            jit_assert((opc != OPC_GOTO && opc != OPC_JSR) || j == bb->n_code - 1);
             if (opc == OPC_GOTO && bb != end) continue;
-            if (jumps) {  // the successors tell where the block goes
+            if (opc == OPC_GOTO) {  // the successors tell where the block goes
                 Set_OPC(c, OPC_OTHERS);
                 Set_TYPE(c, OTHERS_OP_NOP);
             }

@@ -163,6 +163,7 @@ enum MethodContents : uint8_t {
     CONTENTS_ATHROW = 0x1,
     CONTENTS_ARRAYCOPY = 0x2,        // a call of System.arraycopy
     CONTENTS_REFERENCE_STORE = 0x4,  // into an array
+    CONTENTS_SWITCH_BACK = 0x8,      // a switch leads backwards: pass 1 sees no loop in that
 };
 
 inline bbattribute *term_bb_minfo(const methodinformation *m) { return m->bb_table[m->n_bb - 1]; }

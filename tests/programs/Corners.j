@@ -1,4 +1,4 @@
-; Exception ranges and subroutines as no source compiler lays them out.
+; Exception ranges, subroutines and switches as no source compiler lays them out.
 
 .source Corners.j
 .class public Corners
@@ -82,6 +82,16 @@
     sipush 186
     invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
+    ldc "switch without cases before a common return"
+    bipush 9
+    invokestatic Corners/noCases(I)I
+    bipush 18
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "loop that only a switch closes"
+    bipush 8
+    invokestatic Corners/switchLoop(I)I
+    bipush 71
+    invokestatic Check/equal(Ljava/lang/String;II)V
     return
 .end method
 
@@ -442,4 +452,62 @@ Next:
     .limit locals 1
     aload_0
     areturn
+.end method
+
+.method static noCases(I)I
+    .limit stack 2
+    .limit locals 1
+    iload_0
+    ifle Negative
+    iload_0
+    bipush 7
+    if_icmpgt Large
+    iinc 0 5
+    iload_0
+    lookupswitch
+        default : Return
+Negative:
+    iinc 0 7
+    iload_0
+    lookupswitch
+        default : Return
+Large:
+    iinc 0 9
+    iload_0
+    lookupswitch
+        default : Return
+Return:
+    iload_0
+    ireturn
+.end method
+
+; The first round adds 1, the others 10: what local 2 holds at the top changes.
+.method static switchLoop(I)I
+    .limit stack 2
+    .limit locals 3
+    iconst_0
+    istore_1
+    iconst_3
+    istore_2
+Top:
+    iload_2
+    iconst_3
+    if_icmpne Other
+    iinc 1 1
+    goto Join
+Other:
+    iinc 1 10
+Join:
+    iload_0
+    iconst_2
+    irem
+    istore_2
+    iinc 0 -1
+    iload_0
+    tableswitch 0 0
+        Out
+        default : Top
+Out:
+    iload_1
+    ireturn
 .end method
