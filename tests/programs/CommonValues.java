@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 15;
+    static final int WAITS = 16;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int ended;
@@ -252,6 +252,14 @@ public class CommonValues {
                     n += 2;
                     if (ready != null) break;
                 } while (n != 3);
+                break;
+            case 14:
+                n = how - 14;
+                do {
+                    n++;
+                    if (done != null) break;
+                    n--;
+                } while (n < 3);
                 break;
             default:
                 CommonValues p = this;

@@ -30,27 +30,34 @@ struct Leaving {
 
 // ---- Loops that end by themselves
 
-// The variable of the level from which the value comes by constant steps.
-const DAGnodeT *variable_of(const bbattribute *header, const DAGnodeT *node, int *n_steps) {
-    for (; node; ++*n_steps) {
-        if (!node->record) return node->opc == OPC_MERGEDSTORE && node->bbattr == header ? node : nullptr;
+// The variable of the level to which the value adds constants, `sum` in all.
+const DAGnodeT *variable_of(const bbattribute *header, const DAGnodeT *node, int64_t &sum) {
+    for (; node && node->record; node = node->args[0]) {
+        if (node->opc == OPC_IINC) {
+            sum += Get_IINC_VALUE(node->record);
+            continue;
+        }
         const int subop = node->opc == OPC_IOP2 ? Get_SUBOP(node->record) : OP_NONE;
-        const bool steps =
-            (subop == OP_ADD || subop == OP_SUB) && node->args[1] && Is_leaf_dnode(node->args[1]);
-        if (node->opc != OPC_IINC && !steps) return nullptr;
-        node = node->args[0];
+        if ((subop != OP_ADD && subop != OP_SUB) || !node->args[1] || !Is_leaf_dnode(node->args[1]))
+            return nullptr;
+        const int64_t value = Get_IMM32(node->args[1]->record);
+        sum += subop == OP_ADD ? value : -value;
     }
-    return nullptr;
+    return node && node->opc == OPC_MERGEDSTORE && node->bbattr == header ? node : nullptr;
 }
 
+// Each round moves the variable, and all of them the same way.
 bool is_counter(const bbattribute *header, const DAGnodeT *node) {
-    int n_steps = 0;
-    const DAGnodeT *variable = variable_of(header, node, &n_steps);
+    int64_t offset = 0;
+    const DAGnodeT *variable = variable_of(header, node, offset);
     if (!variable || variable->nargs < 2) return false;
-    return std::all_of(variable->args + 1, variable->args + variable->nargs, [&](const DAGnodeT *next) {
-        int n = 0;
-        return variable_of(header, next, &n) == variable && n > 0;
-    });
+    bool rises = false, falls = false;
+    for (const DAGnodeT *next : std::span(variable->args + 1, variable->nargs - 1)) {
+        int64_t step = 0;
+        if (variable_of(header, next, step) != variable || step == 0) return false;
+        (step > 0 ? rises : falls) = true;
+    }
+    return rises != falls;
 }
 
 // Whoever goes round has passed the block.
