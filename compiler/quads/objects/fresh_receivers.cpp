@@ -34,12 +34,14 @@ int receiver_of(const methodinformation *minfo, const bbattribute *guarded) {
     return -1;
 }
 
-// True: the receiver's class has this very method.
+// True: the receiver's class has this very method. Behind a cast that always fails it may have fewer.
 bool is_decided(const Classes &classes, const bbattribute *bb, const cattr *guard) {
     const methodblock *mb = Get_CHAPATCH_MB(guard);
     const int receiver = receiver_of(classes.minfo, bb);
     const ClassClass *cb = receiver < 0 ? nullptr : classes.now[receiver];
-    return cb && !is_interface(mb->fb.clazz) && cb->cbMethodTable->methods[mb->fb.u.offset] == mb;
+    const unsigned slot = mb->fb.u.offset;
+    return cb && !is_interface(mb->fb.clazz) && slot < cb->cbMethodTableSize &&
+           cb->cbMethodTable->methods[slot] == mb;
 }
 
 void walk(const Classes &classes, const bbattribute *bb) {
