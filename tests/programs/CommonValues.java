@@ -184,9 +184,10 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 16;
+    static final int WAITS = 17;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
+    static int[] latest = new int[2];
     static int ended;
 
     void await(int how) {
@@ -261,6 +262,11 @@ public class CommonValues {
                     n--;
                 } while (n < 3);
                 break;
+            case 15:  // no int is larger
+                n = how + (Integer.MAX_VALUE - 15);
+                for (int i = 0; i <= n; i++)
+                    if (latest[i & 1] != 0) break;
+                break;
             default:
                 CommonValues p = this;
                 while (p.ready == null) p = p.next == null ? this : this;
@@ -300,6 +306,7 @@ public class CommonValues {
         Thread.sleep(300);
         done = all.ready = box[1] = lock;
         cells[0] = 1;
+        latest = new int[] {1, 1};
         for (int i = 0; i < WAITS; i++) threads[i].join();
         System.out.println("ended " + ended + ", still there: " + never.isAlive());
     }

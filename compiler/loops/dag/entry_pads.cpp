@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <span>
 
+#include "ir/compares.h"
 #include "loops/dag/dag.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
@@ -76,17 +77,29 @@ bool ends_by_counting(const Leaving &l, const DAGnodeT *test) {
     return Get_COMPARE(test->record) >= JMP_LT && n_counters == 1 && n_counters + n_fixed == test->nargs;
 }
 
+// `i <= n` is no end when n is the largest int.
+bool may_always_hold(const DAGnodeT *test, bool taken) {
+    const int kind = taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
+    return (kind == JMP_LE || kind == JMP_GE) && test->nargs == 2 && !Is_leaf_dnode(test->args[0]) &&
+           !Is_leaf_dnode(test->args[1]);
+}
+
 bool ends_by_counting(const Leaving &l) {
-    const auto leaves = [&](int to) { return !l.is_inside(l.np->minfo->bb_table[to]); };
+    const auto stays = [&](int to) { return l.is_inside(l.np->minfo->bb_table[to]); };
+    const auto leaves = [&](const dag_block &block) {
+        const bbattribute *bb = block.bb;
+        return l.holds(bb) && !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
+    };
+    const bool has_other_exits = std::ranges::count_if(l.blocks(), leaves) > 1;
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
-        if (!l.holds(bb) || std::none_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, leaves) ||
-            !is_in_each_round(l, bb))
-            continue;
+        if (!leaves(block) || !is_in_each_round(l, bb)) continue;
         const cattr *branch = branch_of(bb);
-        for (int i = 0; branch && i < bb->n_code; ++i) {
+        for (int i = 0; branch && Is_branch_cattr(branch) && i < bb->n_code; ++i) {
             const DAGnodeT *node = block.code[i].node;
-            if (bb->code[i] == branch && node && ends_by_counting(l, node)) return true;
+            if (bb->code[i] == branch && node && ends_by_counting(l, node) &&
+                !(has_other_exits && may_always_hold(node, stays(bb->fwd_entry[1]))))
+                return true;
         }
     }
     return false;

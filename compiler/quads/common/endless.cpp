@@ -2,12 +2,14 @@
 //
 // A loop may wait for what another thread writes. A load may leave it only if the loop would end, or might,
 // without seeing the write: some exit test must find an int that the loop counts beyond what stays the same.
-// Lists may be rings, longs count for ever, and steps may pass over a single number.
+// Lists may be rings, longs count for ever, steps may pass over a single number, and no int is beyond the
+// largest.
 
 #include <algorithm>
 #include <cstdlib>
 #include <span>
 
+#include "ir/compares.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/simplify/constants.h"
@@ -138,6 +140,13 @@ bool has_round_without(Mark mark, const methodinformation *minfo, int header, in
     return false;
 }
 
+// `for (int i = 0; i <= n; i++) if (done[0]) break;` waits when n is the largest int.
+bool may_always_hold(const cattr *branch, bool taken) {
+    const int kind = taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
+    return (kind == JMP_LE || kind == JMP_GE) && Get_OPC(branch) == OPC_ICMP2 &&
+           !is_literal(src1_cattr(branch)) && !is_literal(src2_cattr(branch));
+}
+
 }  // namespace
 
 bool has_changing_exit(const methodinformation *minfo, const bbattribute *header) {
@@ -151,12 +160,14 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
     const std::span level((*found)->bb_table, (*found)->n_bb);
     auto *marks = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     for (const bbattribute *bb : level) marks[bb->bb_id] = INSIDE;
+    const auto leaves = [marks](const bbattribute *bb) {
+        return std::any_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
+                           [marks](int to) { return !(marks[to] & INSIDE); });
+    };
+    const bool has_other_exits = std::count_if(level.begin(), level.end(), leaves) > 1;
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
-        if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT ||
-            std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
-                        [marks](int to) { return marks[to] & INSIDE; }))
-            continue;
+        if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT || !leaves(bb)) continue;
         int moving[2], n = 0, directions = 0;
         bool has_limit = true;
         for_each_source(branch, [&](const dunit *source) {
@@ -168,6 +179,7 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
             directions += direction;
         });
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
+        if (n == 1 && has_other_exits && may_always_hold(branch, marks[bb->fwd_entry[1]] & INSIDE)) continue;
         if (n > 0) marks[bb->bb_id] |= TESTS;
         for (int local : std::span(moving, n))
             for_each_write(level, local, [&](const bbattribute *at, const Origin &origin) {
