@@ -46,6 +46,8 @@ void lead_to(methodinformation *minfo, bbattribute *bb, std::initializer_list<in
 void replace_idioms(methodinformation *minfo) {
     // Where the interpreter enters, a block has an edge more than its predecessors show.
     if (Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE | MATTR_TRANSFER_POINT)) return;
+    constexpr int ADDED_STACK = 3;  // operands that were not on the stack together before
+    if (minfo->maxstack > UINT16_MAX - ADDED_STACK || minfo->nlocals == UINT16_MAX) return;
     const bool operations = !(minfo->option_a & A_NPSEUDOOP);
     const bool tables = operations && !(minfo->option_b & B_NLDCTABLE);
     const bool chains = !(minfo->option_a & A_NSCEVAL);
@@ -59,5 +61,5 @@ void replace_idioms(methodinformation *minfo) {
         }
     }
     minfo->nlocals += uses_scratch;
-    if (any || uses_scratch) minfo->maxstack += 3;  // operands that were not on the stack together before
+    if (any || uses_scratch) minfo->maxstack += ADDED_STACK;
 }

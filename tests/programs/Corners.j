@@ -81,6 +81,12 @@
     invokestatic Corners/branchPair(II)I
     sipush 186
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "largest operand stack"
+    iconst_5
+    iconst_3
+    invokestatic Corners/largestStack(II)I
+    iconst_3
+    invokestatic Check/equal(Ljava/lang/String;II)V
     invokestatic Check/done()V
     ldc "switch without cases before a common return"
     bipush 9
@@ -509,5 +515,18 @@ Join:
         default : Top
 Out:
     iload_1
+    ireturn
+.end method
+
+.method static largestStack(II)I
+    .limit stack 65535
+    .limit locals 2
+    iload_0
+    ifle First
+    iload_1
+    goto Return
+First:
+    iload_0
+Return:
     ireturn
 .end method
