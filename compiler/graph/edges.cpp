@@ -72,6 +72,33 @@ bbattribute *add_entry_block(methodinformation *minfo) {
     return bb;
 }
 
+// Bits that describe a block's beginning stay with the first half.
+constexpr uint32_t OF_FIRST_HALF = BBATTR_LOOP_BITS | BBATTR_HANDLER_ENTRY | BBATTR_TRY_START |
+                                   BBATTR_JSR_ENTRY | BBATTR_SET_TRY_REGION_NO | BBATTR_STACK_BASE |
+                                   BBATTR_ALIGN;
+constexpr uint32_t OF_SECOND_HALF = BBATTR_PREFER_TARGET | BBATTR_SWITCH_ONLY;
+constexpr uint32_t OF_SECOND_HALF_2 = BBATTR2_TRANSFER_JUMP | BBATTR2_NOT_TAKEN;
+
+bbattribute *split_block(methodinformation *minfo, bbattribute *bb, int n) {
+    bbattribute *rest = add_block(minfo, bb);
+    rest->attr = bb->attr & ~OF_FIRST_HALF;
+    rest->attr2 = bb->attr2 & (OF_SECOND_HALF_2 | BBATTR2_RARE_PATH);
+    bb->attr &= ~OF_SECOND_HALF;
+    bb->attr2 &= ~OF_SECOND_HALF_2;
+    if (minfo->tpentry.bwdj_bbattr == bb) minfo->tpentry.bwdj_bbattr = rest;
+    rest->fwd_entry = bb->fwd_entry;
+    rest->n_fwd_entry = bb->n_fwd_entry;
+    rest->n_code = bb->n_code - n;
+    rest->code = bb->code + n;
+    if (rest->n_code == 0) {
+        rest->n_code = 1;
+        rest->code = new_operations(minfo, 1);
+        remove_record(rest->code[0]);
+    }
+    bb->n_code = n;
+    return rest;
+}
+
 void set_successors(methodinformation *minfo, bbattribute *bb, std::initializer_list<int> to) {
     bb->n_fwd_entry = to.size();
     bb->fwd_entry = wmem_new<int32_t>(minfo->wsid, to.size());

@@ -46,6 +46,9 @@ int add_blocks(methodinformation *minfo, int n, const bbattribute *like);
 bbattribute *add_block(methodinformation *minfo, const bbattribute *like);
 // Which slots of the operand stack the block uses; known once the stack has been simulated.
 void copy_stack_ranges(bbattribute *to, const bbattribute *from);
+// The block keeps its first `n` operations; the others, and its successors, are those of the new block that
+// it gives.
+bbattribute *split_block(methodinformation *minfo, bbattribute *bb, int n);
 // An empty block in which the method begins from now on: nothing may jump to block 1, where the parameters
 // are copied. It takes that number when the blocks are put in order.
 bbattribute *add_entry_block(methodinformation *minfo);

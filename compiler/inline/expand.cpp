@@ -50,29 +50,8 @@ cattr *add(Expansion &x, int opc, int index = 0, int type = 0) {
 
 // ---- The calling block
 
-// Bits that describe a block's beginning stay with the first half.
-constexpr uint32_t OF_FIRST_HALF = BBATTR_LOOP_BITS | BBATTR_HANDLER_ENTRY | BBATTR_TRY_START |
-                                   BBATTR_JSR_ENTRY | BBATTR_SET_TRY_REGION_NO | BBATTR_STACK_BASE |
-                                   BBATTR_ALIGN;
-constexpr uint32_t OF_SECOND_HALF = BBATTR_PREFER_TARGET | BBATTR_SWITCH_ONLY;
-constexpr uint32_t OF_SECOND_HALF_2 = BBATTR2_TRANSFER_JUMP | BBATTR2_NOT_TAKEN;
-
 bbattribute *cut_behind_call(methodinformation *minfo, bbattribute *bb, int i) {
-    bbattribute *rest = add_block(minfo, bb);
-    rest->attr = bb->attr & ~OF_FIRST_HALF;
-    rest->attr2 = bb->attr2 & (OF_SECOND_HALF_2 | BBATTR2_RARE_PATH);
-    bb->attr &= ~OF_SECOND_HALF;
-    bb->attr2 &= ~OF_SECOND_HALF_2;
-    if (minfo->tpentry.bwdj_bbattr == bb) minfo->tpentry.bwdj_bbattr = rest;
-    rest->fwd_entry = bb->fwd_entry;
-    rest->n_fwd_entry = bb->n_fwd_entry;
-    rest->n_code = bb->n_code - i - 1;
-    rest->code = bb->code + i + 1;
-    if (rest->n_code == 0) {
-        rest->n_code = 1;
-        rest->code = new_operations(minfo, 1);
-        remove_record(rest->code[0]);
-    }
+    bbattribute *rest = split_block(minfo, bb, i + 1);
     bb->n_code = i;
     return rest;
 }

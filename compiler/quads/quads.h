@@ -7,6 +7,7 @@
 //     copies.cpp         copies and constants travel on; fold.cpp computes what they settle
 //     dead_stores.cpp    what nobody reads goes
 //     known_ways.cpp     branches that are decided on a way to them are passed by
+//     neighbours.cpp     one test for the bounds of neighbouring elements
 //     quotients.cpp      quotient and remainder of the same operands share a division
 //     long_words.cpp     longs of which one word is enough become ints
 //   objects/         what a method makes for itself, and monitors
@@ -163,6 +164,7 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 // Bounds checks or branches to a throw, and no calls.
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
+int join_neighbour_checks(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
 int narrow_longs(methodinformation *minfo, dfq_attr *dfq);
