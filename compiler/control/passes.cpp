@@ -119,6 +119,7 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     step(m, "texts", keep_texts(m, dfq));
     find_common_values(run, m, dfq, m->n_loops > 0 ? 2 : 1);
     dfq->flags &= ~DFQ_NULLCHECKS;
+    if (does_loops) step(m, "counting loops", drop_counting_loops(m, dfq));
     if (does_loops) run(22, "loop versions", version_loops(m, dfq));
     if (dfq->flags & DFQ_NULLCHECKS) find_common_values(run, m, dfq, 1);  // there are some
     step(m, "neighbours", join_neighbour_checks(m, dfq));
@@ -144,8 +145,7 @@ static void run_quad_steps(methodinformation *m, dfq_attr *dfq) {
     const bool chains = wants_chains(m);
     if (chains) {
         build_chains(m);
-        step(m, "useless operations", drop_useless(m, dfq));
-        run(13, "order", follow_graph(m, dfq));
+        step(m, "useless operations", drop_useless(m));
     }
 
     if (!Is_attr_minfo(m, MATTR_NO_OPTIMIZE)) step(m, "late monitors", put_off_monitors(m));

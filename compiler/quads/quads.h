@@ -163,6 +163,7 @@ int keep_texts(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 // Bounds checks or branches to a throw, and no calls.
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
+int drop_counting_loops(methodinformation *minfo, dfq_attr *dfq);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int join_neighbour_checks(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);

@@ -53,5 +53,5 @@ void remove_with_chains(methodinformation *minfo, Reference at);
 void mark_needed(const methodinformation *minfo, uint8_t *const *marked, Reference at);
 
 // ---- Passes over the chains; each does nothing without them. 0: done.
-int drop_useless(methodinformation *minfo, dfq_attr *dfq);  // may set DFQ_CFG_CHANGED
+int drop_useless(methodinformation *minfo);
 int pass_register_wishes(methodinformation *minfo);

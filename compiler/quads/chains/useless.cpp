@@ -1,6 +1,5 @@
 // Drops operations that no effect depends on: values that nobody reads, even when they are computed from each
-// other round after round; type checks of stores that always fit; strings made for nobody; loops that do
-// nothing but count.
+// other round after round; type checks of stores that always fit; strings made for nobody.
 //
 // An access that nobody needs stays: it may be what finds a null.
 
@@ -57,8 +56,7 @@ bool always_fits(const methodinformation *minfo, const cattr *check) {
     if (!array || !value || Get_OPC(array) != OPC_ANEWARRAY ||
         array->attr & (CATTR_UNRESOLVED | CATTR_FIRST_UNRESOLVED))
         return false;
-    const ClassClass *element = static_cast<const ClassClass *>(array->resolved),
-                     *made = class_made(value);
+    const ClassClass *element = static_cast<const ClassClass *>(array->resolved), *made = class_made(value);
     return element && made && (element == *vm.class_Object || is_superclass_of(element, made));
 }
 
@@ -94,84 +92,9 @@ void drop_string(methodinformation *minfo, Reference call) {
     }
 }
 
-// ---- Loops that only count
-
-// The loop's innermost level goes round by one branch that compares a counter with what does not change, and
-// the counter moves by one in each round: it ends. Gives that branch's block, or null.
-bbattribute *counting_branch(const methodinformation *minfo, const loopattribute *level) {
-    if (level->n_bb > 2) return nullptr;
-    bbattribute *bottom = minfo->bb_table[level->bot_index];
-    const auto is_inside = [&](int bb) {
-        return std::any_of(level->bb_table, level->bb_table + level->n_bb,
-                           [&](const bbattribute *in) { return in->bb_id == bb; });
-    };
-    for (int i = 0; i < level->n_bb; ++i) {
-        const bbattribute *bb = level->bb_table[i];
-        if (bb != bottom && (bb->n_fwd_entry != 1 || !is_inside(bb->fwd_entry[0]))) return nullptr;
-    }
-    if (bottom->n_fwd_entry != 2 || is_inside(bottom->fwd_entry[0]) == is_inside(bottom->fwd_entry[1]))
-        return nullptr;
-    const cattr *c = branch_of(bottom);
-    if (!c || (Get_OPC(c) != OPC_ICMP1 && Get_OPC(c) != OPC_ICMP2)) return nullptr;
-    // While it is less, or greater, there is a number at which it ends.
-    const bool ends =
-        (Get_COMPARE(c) == JMP_LT || Get_COMPARE(c) == JMP_GT) && is_inside(bottom->fwd_entry[1]);
-    if (Get_OPC(c) == OPC_ICMP2 && !ends) return nullptr;
-
-    int n_steps = 0;
-    for (int i = 0; i < level->n_bb; ++i) {
-        for (int k = 0; k < level->bb_table[i]->n_code; ++k) {
-            const cattr *step = level->bb_table[i]->code[k];
-            if (Get_REMOVED(step) || !is_local_dunit(dest_cattr(step))) continue;
-            const bool counts = Get_OPC(step) == OPC_IOP2 && Get_SUBOP(step) == OP_ADD &&
-                                is_local_dunit(src1_cattr(step)) && GET_SRC1(step) == GET_DEST(step) &&
-                                !is_local_dunit(src2_cattr(step)) && GET_SRC2(step) == 1;
-            if (!counts || !is_local_dunit(src1_cattr(c)) || GET_DEST(step) != GET_SRC1(c)) return nullptr;
-            ++n_steps;
-        }
-    }
-    return n_steps == 1 ? bottom : nullptr;
-}
-
-// Nothing in the level has an effect, and nobody behind it reads what it computes.
-bool is_pure(const loopattribute *level) {
-    for (int i = 0; i < level->n_bb; ++i) {
-        const bbattribute *bb = level->bb_table[i];
-        for (int k = 0; k < bb->n_code; ++k) {
-            const cattr *c = bb->code[k];
-            if (Get_REMOVED(c) || Is_branch_cattr(c) || Get_OPC(c) == OPC_GOTO) continue;
-            if (has_effect(c)) return false;
-            bool leaves = false;
-            for_each_reference(dest_cattr(c), [&](Reference use) {
-                const auto is_user = [&](const bbattribute *in) { return in->bb_id == block_of(use); };
-                leaves |= std::none_of(level->bb_table, level->bb_table + level->n_bb, is_user);
-            });
-            if (leaves) return false;
-        }
-    }
-    return true;
-}
-
-bool drop_counting_loops(methodinformation *minfo) {
-    bool any = false;
-    for (int i = 0; i < minfo->n_loops; ++i) {
-        const loopinformation *loop = minfo->loop_table[i];
-        if (!Is_valid_loop(loop)) continue;
-        const loopattribute *level = loop->inner[0];
-        bbattribute *bottom = counting_branch(minfo, level);
-        if (!bottom || !is_pure(level)) continue;
-        const int next = bottom->fwd_entry[0];
-        const bool stays = std::any_of(level->bb_table, level->bb_table + level->n_bb,
-                                       [&](const bbattribute *in) { return in->bb_id == next; });
-        keep_edge(minfo, bottom, stays);
-        any = true;
-    }
-    return any;
-}
-
 }  // namespace
 
-int drop_useless(methodinformation *minfo, dfq_attr *dfq) {
+int drop_useless(methodinformation *minfo) {
     if (!has_chains(minfo)) return 0;
     print_debugfile_minfo(minfo, "===== DEADCODE ELIMINATION =====\n");
     auto *marks = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_code + 1);
@@ -198,9 +121,5 @@ int drop_useless(methodinformation *minfo, dfq_attr *dfq) {
                 print_file_minfo(minfo, minfo->il_file, "BB %2d %2d : DEADCODE\n", bb->bb_id, i);
                 remove_with_chains(minfo, reference_to(bb, i));
             }
-    if (drop_counting_loops(minfo)) {
-        order_blocks_anew(minfo, dfq);
-        minfo->method_attrib |= MATTR_CHAINS_STALE;
-    }
     return 0;
 }

@@ -263,6 +263,12 @@ void TestWriter::add_to(int local, int added, int times) {
     write_local(sum, local);
 }
 
+void TestWriter::copy(int to, int from) {
+    cattr *c = make(OPC_IMOVE);
+    read_local(c, from);
+    write_local(c, to);
+}
+
 void TestWriter::load(int steady) {
     const SteadyLoad &from = round.steady[steady];
     const int start =

@@ -11,7 +11,7 @@ static const ExitTest &test_of(const Round &round) { return round.tests[0]; }
 static bool is_strict(const ExitTest &test) { return test.kind == JMP_LT || test.kind == JMP_GT; }
 
 // The loop ends at its last block alone, so that the counter tells the number of rounds.
-static bool counts_rounds(const Round &round) {
+bool counts_rounds(const Round &round) {
     const ExitTest &test = test_of(round);
     const RoundValue &next = test.compared;
     if (round.n_tests != 1 || next.kind != RoundValue::SUM || next.local < 0 || next.low != next.high ||
@@ -59,7 +59,7 @@ static void for_each_use(const Round &round, int local, Visit visit) {
 }
 
 // What a round adds to the local: a constant, or another local that stays the same.
-static bool find_addend(const Round &round, Sum &sum) {
+bool find_addend(const Round &round, Sum &sum) {
     const RoundValue &end = round.end[sum.local];
     const int16_t own = sum.local + 1;
     if (end.low != end.high) return false;

@@ -12,6 +12,7 @@
 //   fills.cpp        fast copies that fill an array become one operation
 //   groups.cpp       small loops go on in groups of rounds, with one test for each
 //   final_values.cpp what they only count is computed before them
+//   counting.cpp     loops that do nothing else go
 //   steady.cpp       elements that stay the same are loaded before them
 //
 // A check goes when the tests have proved the very comparison that it makes, for all rounds. An array counts
@@ -226,6 +227,7 @@ struct TestWriter {
     int add(int a, int64_t constant);
     int divide(int a, int constant);
     void add_to(int local, int added, int times);
+    void copy(int to, int from);
     void load(int steady);
     void test(int local, int failing, int64_t limit);
     void compare(int a, int failing, int b);
@@ -248,5 +250,7 @@ RoundGroup find_group(const Round &round);
 void write_group(const Round &round, const RoundGroup &group);  // once everything else is done to the loop
 
 // ---- final_values.cpp
+bool counts_rounds(const Round &round);  // one test ends the loop, and the last round with it
+bool find_addend(const Round &round, Sum &sum);
 void find_sums(const Round &round, Demands &demands);
 void write_sums(TestWriter &w, const Demands &demands);
