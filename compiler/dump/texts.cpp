@@ -289,6 +289,11 @@ void add_size_check(context &x) {
     }
 }
 
+void add_index_offset(context &x) {
+    if (x.quadruple && does(x.c, P_INDEXES) && Get_INDEX_OFFSET(x.c))
+        x.line.add("[%+d]", Get_INDEX_OFFSET(x.c));
+}
+
 void add_type_test(context &x) {
     const bool late = Is_UnResolve(x.c);
     x.line.add("%-10s    %c", x.name, late ? '*' : ' ');
@@ -633,7 +638,8 @@ void add_operation_text(text_line &line, const methodinformation *minfo, int bb,
         case Form::NAME:
             return line.add("%-10s", row.name);
         case Form::NAME_BLANK:
-            return line.add("%-10s ", row.name);
+            line.add("%-10s ", row.name);
+            return add_index_offset(x);
         case Form::LOCAL:
             if (x.quadruple) return line.add("%-10s ", row.name);
             return line.add("%-10s %4d %s", row.name, Get_XLOAD_INDEX(c), opc == OPC_LLOAD ? " " : "");
@@ -648,7 +654,8 @@ void add_operation_text(text_line &line, const methodinformation *minfo, int bb,
             static const char *const kinds[] = {"?", "i", "a", "b", "s", "c", "ub"};
             const int last = opc == OPC_IALOAD ? IALOAD_OP_UB : IALOAD_OP_C;
             jit_assert(Get_TYPE(c) >= IALOAD_OP_I && Get_TYPE(c) <= last);
-            return line.add("%-10s ", (std::string(row.name) + "-" + kinds[Get_TYPE(c)]).c_str());
+            line.add("%-10s ", (std::string(row.name) + "-" + kinds[Get_TYPE(c)]).c_str());
+            return add_index_offset(x);
         }
         case Form::FIELD:
             if (opc <= OPC_APUTFIELD) {

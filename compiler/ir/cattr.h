@@ -150,6 +150,7 @@ inline const int32_t *Get_LDCTABLE_TABLE(const cattr *c) { return reinterpret_ca
 inline int Get_LDCTABLE_NPAIRS(const cattr *c) { return c->index32; }  // its words
 inline int Get_SWITCH_ENTRY(const cattr *c) { return c->index32; }     // the default's, in the jump table
 inline int Get_IMM32(const cattr *c) { return c->quadruple.imm32; }
+inline int Get_INDEX_OFFSET(const cattr *c) { return c->op1; }  // of an element access, once live/ has run
 inline void *Get_INVOKE_STACKMAP(const cattr *c) { return reinterpret_cast<void *>(c->op1); }
 
 inline bool Is_UnResolve(const cattr *c) { return c->attr & CATTR_UNRESOLVED; }

@@ -20,7 +20,7 @@
 //   versions/        loops whose indexes are tested once, before they begin
 //   live/            what code generation wants to know
 //     liveness.cpp       which locals live where
-//     local_copies.cpp   takes away the copies that a block makes for itself
+//     local_copies.cpp   takes away the copies that a block makes for itself, and sums that only find elements
 //     folded_loads.cpp   what is read once is read where it lies
 //     throw_paths.cpp    blocks that cannot but throw, or call
 //   chains/          which definition reaches which use; off unless asked for

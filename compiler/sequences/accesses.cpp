@@ -33,7 +33,7 @@ static void set_base(inst_attr *ia, memop *m, const op_desc &object, int offset)
 memop element_memop(inst_attr *ia, const op_desc &array, const op_desc &index, ElementForm form) {
     memop m = heap_memop(ELEMENT_LOAD | MEM_MAY_FAULT, form.size);
     m.is_signed = form.is_signed;
-    set_base(ia, &m, array, form.by_address ? 0 : OBJECT_HEADER);
+    set_base(ia, &m, array, (form.by_address ? 0 : OBJECT_HEADER) + form.size * form.offset);
     if (is_op_immediate(index)) {
         m.offset += form.size * get_int_immval(index);
     } else {

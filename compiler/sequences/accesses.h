@@ -13,6 +13,7 @@ struct ElementForm {
     uint8_t size;
     bool is_signed;
     bool by_address;  // `array` is the address of an element, `index` the distance to the one meant
+    int offset = 0;   // to be added to the index
 };
 ElementForm form_of_element(const cattr *c);  // of a load
 memop element_memop(inst_attr *ia, const op_desc &array, const op_desc &index, ElementForm form);

@@ -35,7 +35,7 @@ static ElementForm form_of_kind(int kind) {
     }
 }
 
-ElementForm form_of_element(const cattr *c) {
+static ElementForm form_of_load(const cattr *c) {
     switch (Get_OPC(c)) {
         case OPC_EALOAD:
             return form_of_type(Get_TYPE(c));
@@ -47,6 +47,12 @@ ElementForm form_of_element(const cattr *c) {
         default:
             return {SZ_DWORD, true, false};
     }
+}
+
+ElementForm form_of_element(const cattr *c) {
+    ElementForm form = form_of_load(c);
+    form.offset = Get_INDEX_OFFSET(c);
+    return form;
 }
 
 // ================ Loads
@@ -81,6 +87,7 @@ void gen_arraylength(inst_attr *ia, const op_desc &dst, const op_desc &array, ca
 static void store_element(inst_attr *ia, const op_desc &array, const op_desc &index, const op_pair &value,
                           ElementForm form, cattr **slot) {
     if (throws_on_null(ia, array)) return;
+    form.offset = Get_INDEX_OFFSET(*slot);
     const memop m = element_memop(ia, array, index, form);
     gen_store_value(ia, value, m, slot);
 }

@@ -244,8 +244,8 @@ bool is_same_place(const cattr *load, cattr *store) {
         case OPC_IASTORE: {
             qoperand *array = srcs_cattr(store);
             return Get_OPC(load) == OPC_IALOAD && Get_TYPE(load) == IALOAD_OP_I &&
-                   Get_TYPE(store) == IALOAD_OP_I && same(src1_cattr(load), src_srcs(array)) &&
-                   same(src2_cattr(load), src_srcs(array->next));
+                   Get_TYPE(store) == IALOAD_OP_I && Get_INDEX_OFFSET(load) == Get_INDEX_OFFSET(store) &&
+                   same(src1_cattr(load), src_srcs(array)) && same(src2_cattr(load), src_srcs(array->next));
         }
         default:
             return false;

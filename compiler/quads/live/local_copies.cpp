@@ -3,7 +3,8 @@
 // Every value of the operand stack has become a local, so most operations are surrounded by copies: load,
 // load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
 // operation whose result is only stored writes where the store does. In `a[i++]` the old i is such a copy:
-// the increment waits until it has been read.
+// the increment waits until it has been read. In `a[i + 1]` the constant becomes part of the address, so that
+// the element is found by i itself.
 //
 // Needs and keeps the marks of last uses and the live sets.
 
@@ -13,6 +14,7 @@
 #include "ir/effects.h"
 #include "ir/local_set.h"
 #include "quads/quads.h"
+#include "quads/simplify/constants.h"
 #include "trace/trace.h"
 
 namespace {
@@ -22,6 +24,19 @@ constexpr int FARTHEST = 250;  // in operations: nobody looks further for the re
 bool is_copy(const cattr *c) {
     return does(c, P_COPIES | P_MAKES_CONSTANT) && !Get_REMOVED(c) && Get_UD_SINGLEOPRND(c) &&
            is_local_dunit(dest_cattr(c));
+}
+
+// The sum of a local and a constant.
+bool is_offset(const cattr *c) {
+    return Get_OPC(c) == OPC_IOP2 && !Get_REMOVED(c) && (Get_SUBOP(c) == OP_ADD || Get_SUBOP(c) == OP_SUB) &&
+           is_local_dunit(src1_cattr(c)) && is_literal(src2_cattr(c)) && is_local_dunit(dest_cattr(c)) &&
+           GET_DEST(c) != GET_SRC1(c);
+}
+
+// The index by which an operation reaches an element, or null.
+dunit *index_of(cattr *c) {
+    if (!does(c, P_INDEXES) || Get_OPC(c) == OPC_EADDR) return nullptr;
+    return Get_UD_MULTIPLEOPRND(c) ? src_srcs(srcs_cattr(c)->next) : src2_cattr(c);
 }
 
 void mark_last_use(dunit *operand, bool last) {
@@ -57,10 +72,20 @@ struct Block {
         return r;
     }
 
+    static bool reads_as_index(cattr *c, const dunit *value) {
+        const dunit *index = index_of(c);
+        bool fits = index != nullptr;
+        for_each_source(c, [&](const dunit *source) {
+            fits &= (source == index) == words_of(source).overlap(words_of(value));
+        });
+        return fits;
+    }
+
     // The position of the copy's last reader; the copy's own without one; or -1 when somebody may still read
     // it behind a change of the original or behind the block.
     int last_reader(int copy) const {
         const dunit *value = dest_cattr(at(copy)), *original = src1_cattr(at(copy));
+        const bool only_indexes = is_offset(at(copy));
         int reader = copy;
         if (Get_lastuse_tag(tag_dunit(value))) return reader;
         for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
@@ -68,7 +93,7 @@ struct Block {
             if (Get_REMOVED(c)) continue;
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
             const Readings readings = readings_of(c, value, original);
-            if (!readings.fit) return -1;
+            if (!readings.fit || (readings.any && only_indexes && !reads_as_index(c, value))) return -1;
             if (readings.any) reader = i;
             if (readings.last || is_same_value(value, dest_cattr(c))) return reader;
             const LocalWords written = words_of(dest_cattr(c)), mine = words_of(value);
@@ -145,6 +170,16 @@ struct Block {
         const dunit value = *dest_cattr(c), original = *src1_cattr(c);
         rename(copy + 1, last, value, original, Get_IMM32(c), Get_lastuse_tag(tag_dunit(&original)));
         remove_record(c);
+    }
+
+    // The accesses up to `last` find their elements from the local behind the sum.
+    void add_to_addresses(int sum, int last) const {
+        const cattr *c = at(sum);
+        const int constant = constant_of({src2_cattr(c)->u, Get_IMM32(c)}).integer;
+        for (int i = sum + 1; i <= last; ++i)
+            if (!Get_REMOVED(at(i)) && index_of(at(i)) && is_same_value(dest_cattr(c), index_of(at(i))))
+                at(i)->op1 += Get_SUBOP(c) == OP_ADD ? constant : -constant;
+        forward(sum, last);
     }
 
     // The last reader of what the copy reads, which may as well read the copy; or -1.
@@ -230,6 +265,9 @@ int remove_local_copies(methodinformation *minfo) {
                 remove_record(c);
             }
         }
+        for (int i = 0; i < bb->n_code; ++i)
+            if (is_offset(bb->code[i]))
+                if (const int last = block.last_reader(i); last > i) block.add_to_addresses(i, last);
     }
     return 0;
 }
