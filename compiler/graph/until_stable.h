@@ -58,10 +58,12 @@ inline listed_blocks from_the_end(const methodinformation *minfo, const int32_t 
 }
 
 // A round depends on what the blocks before each block say, or those behind it, and goes from them to it. So
-// without loops, handlers and subroutines one is enough.
+// without loops, handlers and subroutines one is enough. Loops that only a switch closes are counted at level
+// 2 alone.
 template <typename Round>
 void repeat_along_edges(const methodinformation *minfo, Round round) {
-    const bool once = minfo->n_loops == 0 && minfo->bb_table[0]->n_fwd_entry == 1;
+    const bool once = minfo->n_loops == 0 && minfo->bb_table[0]->n_fwd_entry == 1 &&
+                      !(minfo->contents & CONTENTS_SWITCH_BACK);
     while (round() && !once) {
     }
 #if KESTR_DEBUG

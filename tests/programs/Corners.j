@@ -487,10 +487,16 @@ Return:
     ireturn
 .end method
 
-; The first round adds 1, the others 10: what local 2 holds at the top changes.
+; n & 7 | 8 rounds. The first adds 1, the others 10: what local 2 holds at the top changes.
 .method static switchLoop(I)I
     .limit stack 2
     .limit locals 3
+    iload_0
+    bipush 7
+    iand
+    bipush 8
+    ior
+    istore_0
     iconst_0
     istore_1
     iconst_3

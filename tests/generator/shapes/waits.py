@@ -118,7 +118,9 @@ def write_class(name, seed, count):
     methods = []
     while len(methods) < count:
         loop = Loop(random)
-        if not loop.ends(10**9, 1000) and loop.asked > 1000 and all(loop.ends(500 + k, 3000) for k in range(20)):
+        # On a busy machine the other thread may have written before the loop begins.
+        ends = all(loop.ends(first + k, 3000) for first in (0, 500) for k in range(20))
+        if ends and not loop.ends(10**9, 1000) and loop.asked > 1000:
             methods.append(f"static int m{len(methods)}({name} w, int[] x, float[] f) {{ {loop.text()} }}")
     cases = " ".join(f"case {i}: return m{i}(this, X, F);" for i in range(count))
     return f"""class {name} extends Generated implements Runnable {{
