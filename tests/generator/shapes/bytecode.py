@@ -67,6 +67,8 @@ statement:
         ; @d: ; $simple ; @e:
     $int1 ; lookupswitch ; -5 : @a ; 0 : @b ; 1 : @a ; 1000 : @c ; default : @e ; @a: ; $simple ; @b: ; $one ; istore $w ; \
         goto @e ; @c: ; $statement ; @e:
+    $int2 ; lookupswitch ; default : @a ; @a: | $fuel ; $int1 ; tableswitch 0 ; ANYWHERE ; @a ; default : ANYWHERE ; @a:
+    $fuel ; $int1 ; lookupswitch ; default : ANYWHERE
 exception: java/lang/ArrayIndexOutOfBoundsException | java/lang/NullPointerException | java/lang/ArithmeticException
     java/lang/RuntimeException | all
 first: iconst_0 | iconst_0 | iconst_1 | iconst_m1 | iload $i | ldc 2147483640
@@ -80,6 +82,7 @@ loopform:
     $first ; istore $k ; @t: ; $fuel ; $statements ; $step ; iload $k ; $last ; if_icmp$compares @t
     $last ; istore $k ; @t: ; iinc $k -1 ; iload $k ; iflt @e ; $fuel ; $statements ; goto @t ; @e:
     @t: ; $fuel ; $if1 @e ; $statements ; $if1 @t ; $statements ; goto @t ; @e:
+    $first ; istore $k ; @t: ; $fuel ; $statements ; $step ; $int1 ; lookupswitch ; 0 : @e ; 5 : @t ; default : @t ; @e:
 counting: 6 | 6 | 7 | 8 | 9
 """
 KNOWN = read(RULES)
