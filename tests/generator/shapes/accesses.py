@@ -13,7 +13,7 @@ access:
  *2 o.i | a[i] | a[j + 1] | (i / j) | (i % k)
     o.b | o.c | o.next.i | a.length | rows[i][j] | rows[i].length | s.length() | s.charAt(i) | ((Thing) y).i | o.next.next.i
     ba[i] | ca[j]
-    new int[i].length | o.get() | o.next.get() | o.single(i) | ((int[]) y).length | ((String) y).length()
+    new int[i & 0x800000FF].length | o.get() | o.next.get() | o.single(i) | ((int[]) y).length | ((String) y).length()
 wideaccess: o.l | la[i] | la[j + 1] | (l / v) | (l % j) | (l / (v & 0)) | o.next.l | o.wide(3, i)
 realaccess: o.d | da[i] | da[j] | o.next.d
 swallow: 0 | 0 | 0 | -1 | 1 | 2 | 32 | 31 | 8 | z | 0x80000000 | -8 | 3
