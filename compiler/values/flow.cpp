@@ -284,7 +284,7 @@ int use_known_values(methodinformation *minfo) {
     static const unsigned profits = wanted_profits();
     if (!profits) return 1;
     constexpr unsigned LARGEST = 1 << 20;  // bytes of facts
-    if (minfo->n_bb * minfo->nlocals * sizeof(known_value) > LARGEST) return 1;
+    if (uint64_t{sizeof(known_value)} * minfo->n_bb * minfo->nlocals > LARGEST) return 1;
     Flow flow{};
     flow.minfo = minfo;
     flow.profits = profits;
