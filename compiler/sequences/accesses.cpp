@@ -76,10 +76,14 @@ memop long_memop(int address) {
     return m;
 }
 
-memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) {
+bool tests_object(const cattr *c) {
     constexpr int LAST_FAULTING_OFFSET = 0xEFFF;  // within the first pages, which are never mapped
+    return field_of(c)->u.offset > LAST_FAULTING_OFFSET && !(c->attr & CATTR_NO_NULLCHECK);
+}
+
+memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) {
     const fieldblock *fb = field_of(c);
-    if (fb->u.offset > LAST_FAULTING_OFFSET && !(c->attr & CATTR_NO_NULLCHECK)) gen_null_test(ia, object);
+    if (tests_object(c)) gen_null_test(ia, object);
     memop m = word_memop(ia, object, OBJECT_HEADER + fb->u.offset);
     m.size = size_of_field(fb);
     return m;

@@ -24,7 +24,9 @@ memop method_memop(inst_attr *ia, const op_desc &table,
                    const op_desc &index);  // method block in a method table
 memop address_memop(uint32_t address);     // a word that never changes
 memop long_memop(int address);             // a long in a field whose address the register holds
-// Tests the object first where an access would not fault on null.
+// Whether the access to a resolved field tests its object first, for it would not fault on null. That changes
+// the flags.
+bool tests_object(const cattr *c);
 memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c);
 memop static_memop(const fieldblock *fb);
 const fieldblock *field_of(const cattr *c);  // of a resolved access

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "ir/effects.h"
+#include "sequences/accesses.h"
 #include "sequences/int_arithmetic.h"
 #include "sequences/sequences.h"
 #include "sequences/sources.h"
@@ -182,9 +183,10 @@ bool gen_test_of_bits(inst_attr *ia, cattr **slot) {
     return true;
 }
 
-// A store of the value in between only moves words.
+// A store of the value in between keeps the flags.
 static bool stores_value(const cattr *c, const dunit *value) {
-    if (Get_OPC(c) != OPC_IPUTFIELD || Is_UnResolve(c) || memory_changed(c) == MEMORY_ALL) return false;
+    if (Get_OPC(c) != OPC_IPUTFIELD || Is_UnResolve(c) || memory_changed(c) == MEMORY_ALL || tests_object(c))
+        return false;
     return is_same_value(src2_cattr(c), value) && !(tag_dunit(src1_cattr(c)) & TAG_FROM_MEMORY);
 }
 

@@ -68,6 +68,17 @@ public class Fields implements Runnable {
         return s;
     }
 
+    // The last sum is stored before somebody asks whether it is 0.
+    static int roundsTo0(int n, int step) {
+        shared.count = 4;
+        for (int i = 0; i < 5; i++) {
+            n -= step;
+            shared.count = n;
+            if (n == 0) return i;
+        }
+        return -1;
+    }
+
     // ---- Two threads talk through plain fields, each in a loop that calls nothing
     Fields answer;
     long question;
@@ -126,6 +137,7 @@ public class Fields implements Runnable {
         } catch (NullPointerException e) {
             System.out.println("null");
         }
+        System.out.println(roundsTo0(6, 2) + " " + roundsTo0(6, 4));
         System.out.println(talk() + " " + watched());
     }
 }

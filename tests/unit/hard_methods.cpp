@@ -174,6 +174,23 @@ hard_method last_constant(ExecEnv *ee) {
             {{0, 2, 4, nullptr, LAST, 0}}};
 }
 
+// Fields so far from the start of their object that an access does not fault on null, but tests for it.
+void check_far_fields(ExecEnv *ee) {
+    constexpr int DISTANCE = 0xF000;
+    ClassClass *cb = host::find_class("Fields", ee);
+    for (int i = 0; i < cb->fields_count; ++i)
+        if (!(cb->fields[i].access & ACC_STATIC)) cb->fields[i].u.offset += DISTANCE;
+    cb->instance_size += DISTANCE;
+
+    methodblock *mb = host::find_method(cb, "roundsTo0", "(II)I");
+    constexpr int32_t arguments[] = {6, 2};
+    ee->exec_mode = EXEC_BYTECODE;
+    host::MethodResult interpreted{}, compiled{};
+    host::interpret(mb, arguments, &interpreted, ee);
+    CHECK(jit_fast_compile(mb, ee, nullptr, nullptr) == 0);
+    CHECK(host::call_java(mb, nullptr, arguments, &compiled, ee) && compiled.i == interpreted.i);
+}
+
 // ---- Measurement
 
 double milliseconds(hard_method m, ExecEnv *ee) {
@@ -208,6 +225,7 @@ int test(ExecEnv *ee) {
     check(continues(65535), ee);
     check(subroutine_calls(65535), ee);
     check(last_constant(ee), ee);
+    check_far_fields(ee);
     return finish();
 }
 
