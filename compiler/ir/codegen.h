@@ -128,12 +128,6 @@ enum PackedStatus : packed_status {
     PS_R = 0x20,
 };
 
-// Frame slot of a float or double on the operand stack.
-struct stack_map_slot {
-    int32_t slot;
-    bool is_double;
-};
-
 // The x87 stack is a window of absolute positions: position p is live when bottom <= p < top, keeps its
 // record in slot p mod 8 and is ST(top - 1 - p).
 struct reg_info {
@@ -341,11 +335,11 @@ struct inst_attr : reg_info {
     int32_t *bb_bytes;      // of each block, as the first pass counted them
     struct cs_ctrl *cs_ctrl;
 
-    stack_map_slot *fp_stack_map;  // `maxstack` entries. Where blocks end, the operand stacks are empty
-    local_spill *spill_table;      // by local
-    int32_t n_spilled_locals;      // locals with a frame slot, arguments included; second pass
-    uint16_t *next_use;            // by local; 0 without next-use tracking
-    uint16_t *last_access;         // the operation that `next_use` counts from; block's entry: 0
+    bool *fp_entry_is_double;  // `maxstack` entries. Where blocks end, the operand stacks are empty
+    local_spill *spill_table;  // by local
+    int32_t n_spilled_locals;  // locals with a frame slot, arguments included; second pass
+    uint16_t *next_use;        // by local; 0 without next-use tracking
+    uint16_t *last_access;     // the operation that `next_use` counts from; block's entry: 0
 
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
     struct direct_call *direct_calls;

@@ -166,11 +166,11 @@ void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_
 
     if (is_op_ST(op)) {
         if (op.value < ia->FP_STACK_TOP && op.value == ia->FP_STACK_TOP - 1) {
-            const bool was_double = ia->fp_stack_map[op.value].is_double;
+            const bool was_double = ia->fp_entry_is_double[op.value];
             ia->TRACE_STACK_TOP += is_op_double(op) - was_double;
         }
         push_fp_entry(ia, op);
-        ia->fp_stack_map[op.value].is_double = is_op_double(op);
+        ia->fp_entry_is_double[op.value] = is_op_double(op);
         return bind_freg(ia, slot, op, with_self);
     }
 

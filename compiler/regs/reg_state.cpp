@@ -49,7 +49,7 @@ static void clear_current_register_info(inst_attr *ia) {
 
 void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
     methodinformation *minfo = ia->minfo;
-    ia->fp_stack_map = wmem_new<stack_map_slot>(pool, minfo->maxstack);
+    ia->fp_entry_is_double = wmem_new<bool>(pool, minfo->maxstack);
     clear_current_register_info(ia);
     ia->next_use = ia->last_access = nullptr;
     if (!Is_no_meantime_minfo(minfo)) {

@@ -59,7 +59,6 @@ void check_fp_window(const inst_attr *ia);
 int _alloc_free_freg(inst_attr *ia);
 void _spillout_freg(inst_attr *ia, int slot, bool force_spill);
 void spillout_hw_fp_stack_bottom(inst_attr *ia);
-void restore_spilled_fp_stack_regs(inst_attr *ia, int offset);
 void _swap_fregs(inst_attr *ia, int a, int b);
 
 // ---- Operand stacks

@@ -20,17 +20,11 @@ void check_fp_window(const inst_attr *ia) {
     jit_assert(ia->N_FP_CACHE_REG == 0 || ia->hw_fp_stack_bottom == 0);
 }
 
-static op_desc entry_op(const inst_attr *ia, int entry) {
-    const bool is_double = ia->fp_stack_map[entry].is_double;
-    return {OP_KIND_STACK, is_double ? OP_TYPE_DOUBLE : OP_TYPE_FLOAT,
-            static_cast<int16_t>(ia->fp_stack_map[entry].slot), entry, nullptr};
-}
-
 // ================ Operand-stack entries
 
 void push_fp_entry(inst_attr *ia, const op_desc &op) {
     if (op.value < ia->FP_STACK_TOP) return;
-    ia->fp_stack_map[op.value] = {op.trace_index, is_op_double(op)};
+    ia->fp_entry_is_double[op.value] = is_op_double(op);
     ia->FP_STACK_TOP = op.value + 1;
     ia->TRACE_STACK_TOP = std::max<int>(ia->TRACE_STACK_TOP, op.trace_index + 1 + is_op_double(op));
 }
@@ -38,7 +32,7 @@ void push_fp_entry(inst_attr *ia, const op_desc &op) {
 void pop_fp_entry(inst_attr *ia) {
     if (ia->FP_STACK_TOP == 0) return;
     --ia->FP_STACK_TOP;
-    const bool is_double = ia->fp_stack_map[ia->FP_STACK_TOP].is_double;
+    const bool is_double = ia->fp_entry_is_double[ia->FP_STACK_TOP];
     ia->TRACE_STACK_TOP = std::max(ia->TRACE_STACK_TOP - 1 - is_double, 0);
 }
 
@@ -73,10 +67,8 @@ int _alloc_free_freg(inst_attr *ia) {
                       ia->hw_fp_stack_top, ia->hw_fp_stack_bottom, ia->FP_STACK_TOP);
     check_fp_window(ia);
     if (IS_EMPTY_HW_FP_STACK(ia)) {
-        if (ia->N_FP_CACHE_REG == 0)
-            ia->hw_fp_stack_bottom = ia->hw_fp_stack_top = ia->FP_STACK_TOP;
-        else
-            restore_spilled_fp_stack_regs(ia, ia->FP_STACK_TOP);
+        jit_assert(ia->N_FP_CACHE_REG == 0);
+        ia->hw_fp_stack_bottom = ia->hw_fp_stack_top = ia->FP_STACK_TOP;
     } else if (IS_FULL_HW_FP_STACK(ia)) {
         jit_assert(ia->N_FP_CACHE_REG == 0);
         spillout_hw_fp_stack_bottom(ia);
@@ -146,21 +138,6 @@ void spillout_hw_fp_stack_bottom(inst_attr *ia) {
     vacate_freg(ia, slot);
 }
 
-// Brings entries 0 to offset - 1 above the cached locals.
-void restore_spilled_fp_stack_regs(inst_attr *ia, int offset) {
-    print_codefile_ia(ia, "REG: restore_spilled_fp_stack_regs, offset=%d\n", offset);
-    jit_assert(offset <= ia->FP_STACK_TOP);
-    for (int entry = 0; entry < offset; ++entry) {
-        const op_desc op = entry_op(ia, entry);
-        if (is_cached_fp_oprnd(ia, op)) continue;
-        jit_assert(!IS_FULL_HW_FP_STACK(ia));
-        const int position = entry + ia->N_FP_CACHE_REG;
-        gen_spillin_freg_stack(ia, position, op.trace_index, is_op_double(op));
-        freg_op(ia, fp_slot(position)) = op;
-        set_status(ia->curr_fp_reg_status, fp_slot(position), PS_U | PS_IN_USE | PS_VALID | PS_DIRTY);
-    }
-}
-
 void _load_fp_oprnd(inst_attr *ia, int position, const op_desc &op) {
     print_codefile_ia(ia, "REG: _load_fp_oprnd, op=[%c%c %2d], frdx[%2d]\n", OP_LETTERS(op),
                       fp_slot(position));
@@ -185,10 +162,8 @@ void _load_fp_oprnd(inst_attr *ia, int position, const op_desc &op) {
 static int reload_entry(inst_attr *ia, const op_desc &op) {
     const int position = ia->N_FP_CACHE_REG + op.value;
     if (IS_EMPTY_HW_FP_STACK(ia)) {
-        if (ia->N_FP_CACHE_REG > 0)
-            restore_spilled_fp_stack_regs(ia, op.value);
-        else
-            ia->hw_fp_stack_bottom = ia->hw_fp_stack_top = op.value;
+        jit_assert(ia->N_FP_CACHE_REG == 0);
+        ia->hw_fp_stack_bottom = ia->hw_fp_stack_top = op.value;
     }
     const bool on_top = position == ia->hw_fp_stack_top;
     jit_assert(on_top || (ia->N_FP_CACHE_REG == 0 && position == ia->hw_fp_stack_bottom - 1));
@@ -207,8 +182,6 @@ static int reload_entry(inst_attr *ia, const op_desc &op) {
 
 // A copy of a local or constant becomes a new operand-stack entry.
 static int push_copy(inst_attr *ia, const op_desc &op) {
-    if (IS_EMPTY_HW_FP_STACK(ia) && ia->N_FP_CACHE_REG > 0)
-        restore_spilled_fp_stack_regs(ia, ia->FP_STACK_TOP);
     const int position = _alloc_free_freg(ia), source = _query_fp_oprnd(ia, op, false);
     if (source >= 0 && has_value(ia->curr_fp_reg_status, source))
         gen_move_freg_freg(ia, position, _freg_num(ia, source));
