@@ -17,7 +17,7 @@
 //     monitors.cpp       and those that are held already
 //     late_monitors.cpp  inlined monitors that a single thread leaves alone
 //   common/          what has been computed and still holds is not computed again
-//   versions/        loops whose indexes are tested once, before they begin
+//   versions/        loops, and nests of them, whose indexes are tested once, before they begin
 //   live/            what code generation wants to know
 //     liveness.cpp       which locals live where
 //     local_copies.cpp   takes away the copies that a block makes for itself, and sums that only find elements

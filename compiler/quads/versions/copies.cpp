@@ -12,10 +12,11 @@
 #include "memory/pool.h"
 #include "quads/versions/versions.h"
 
-int copy_as_rare_path(methodinformation *minfo, const loopattribute *level) {
-    const int n = level->n_bb;
+int copy_as_rare_path(methodinformation *minfo, const loopattribute *level, int first_new) {
+    const int n = level->n_bb + minfo->n_bb - 1 - first_new;
     auto *numbers = wmem_new<int32_t>(minfo->wsid_local, n);
-    for (int i = 0; i < n; ++i) numbers[i] = level->bb_table[i]->bb_id;
+    for (int i = 0; i < n; ++i)
+        numbers[i] = i < level->n_bb ? level->bb_table[i]->bb_id : first_new + i - level->n_bb;
     const int copies = duplicate_blocks(minfo, {.from = minfo, .place = level->bwd_entry}, numbers, n);
     for (int i = 0; i < n; ++i) minfo->bb_table[copies + i]->attr2 |= BBATTR2_RARE_PATH;
     minfo->method_attrib |= MATTR_RARE_PATHS;
@@ -26,7 +27,7 @@ static bool is_rare(const bbattribute *bb) { return bb->attr2 & BBATTR2_RARE_PAT
 
 // All calls are rare, and without them something might leave the loop.
 static bool gains_without_calls(const loopinformation *loop) {
-    if (!is_versionable(loop)) return false;
+    if (!is_versionable(loop, 0)) return false;
     const loopattribute *level = loop->inner[0];
     bool calls = false, reads = false;
     for (int i = 0; i < level->n_bb; ++i) {
@@ -46,7 +47,7 @@ int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq) {
     for (int i = 0; i < minfo->n_loops; ++i) {
         if (!gains_without_calls(minfo->loop_table[i])) continue;
         const loopattribute *level = minfo->loop_table[i]->inner[0];
-        const int copies = copy_as_rare_path(minfo, level), n = level->n_bb;
+        const int copies = copy_as_rare_path(minfo, level, minfo->n_bb - 1), n = level->n_bb;
         for (int k = 0; k < n; ++k)
             for (int to = 0; to < n && !is_rare(level->bb_table[k]); ++to)
                 if (is_rare(level->bb_table[to]))

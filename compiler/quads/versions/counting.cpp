@@ -29,7 +29,7 @@ bool only_computes(const cattr *c) {
 
 // Where the loop goes on, if it has one way out and nobody notices that it runs; or null.
 bbattribute *way_out(const methodinformation *minfo, const loopinformation *loop) {
-    if (!is_versionable(loop)) return nullptr;
+    if (!is_versionable(loop, 0)) return nullptr;
     const auto blocks = blocks_of(loop->inner[0]);
     int exit = 0;
     for (const bbattribute *bb : blocks) {
@@ -143,7 +143,8 @@ static bool drop_innermost(methodinformation *minfo, dfq_attr *dfq) {
         const WorkScope analysis(minfo->wsid_local);
         Round round{};
         round.minfo = minfo;
-        round.level = minfo->loop_table[i]->inner[0];
+        round.loop = minfo->loop_table[i];
+        round.level = round.loop->inner[0];
         round.dominated = &dominated;
         RoundValue end;
         if (!analyse_round(round) || !find_end(round, &end)) continue;

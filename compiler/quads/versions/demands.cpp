@@ -40,6 +40,9 @@ int decide(const Demand &d) {
 // Adds a demand, or makes one that exists harder. False: it can't be met, or there are too many.
 bool demand(Demands &demands, const Demand &wanted) {
     if (const int decided = decide(wanted)) return decided > 0;
+    if (wanted.kind == Demand::BELOW_LENGTH &&
+        is_gated(*demands.round, wanted.base, wanted.offset, wanted.length))
+        return true;
     if (!use_steady(demands, wanted.base.local) || !use_steady(demands, wanted.length.local)) return false;
     for (Demand *d = demands.list; d != demands.list + demands.n; ++d) {
         if (d->kind != wanted.kind || !(d->base == wanted.base) || !(d->length == wanted.length)) continue;
@@ -102,20 +105,28 @@ bool demand_of_counter(const Round &round, const SizeCheck &check, Demands &dema
     const int64_t beyond = test.kind == JMP_LT || test.kind == JMP_GT;
     if (!round.is_invariant(test.limit) && (!is_moderate(demands, start) || !is_moderate(demands, limit)))
         return false;
-    // A test earlier in the round bounds this round already.
+    // A test earlier in the round bounds this round already. A gate before the loop bounds the first one.
     const bool is_tested =
         check.bb && check.bb != test.bb && round.dominated->dominates(test.bb->bb_id, check.bb->bb_id);
     if (counter.grows()) {
-        const int64_t last = test.limit.high - beyond - test.compared.low, next = last + counter.high;
-        return not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
-               below(demands, limit, (is_tested ? last : next) + index.high, check.length) &&
-               stays_an_int(demands, start, test.compared.high) &&
-               stays_an_int(demands, limit, next + test.compared.high);
+        const int64_t first = test.limit.high - beyond, last = first - test.compared.low,
+                      next = last + counter.high;
+        const bool begins_below = is_gated(round, start.base, start.offset + beyond - 1, test.limit);
+        const int64_t highest = begins_below ? std::max(first, next) : next;
+        return not_negative(demands, start, index.low) &&
+               (is_tested || begins_below || below(demands, start, index.high, check.length)) &&
+               below(demands, limit, (is_tested ? last : highest) + index.high, check.length) &&
+               (begins_below || stays_an_int(demands, start, test.compared.high)) &&
+               stays_an_int(demands, limit, highest + test.compared.high);
     }
     // The smallest int is out of reach: indexes end at 0, and offsets are small.
-    const int64_t last = test.limit.low + beyond - test.compared.high, next = last + counter.low;
-    return below(demands, start, index.high, check.length) && not_negative(demands, start, index.low) &&
-           not_negative(demands, limit, (is_tested ? last : next) + index.low) &&
+    const int64_t first = test.limit.low + beyond, last = first - test.compared.high,
+                  next = last + counter.low;
+    const bool begins_above = start.offset == 0 && is_gated(round, test.limit, beyond - 1, start.base);
+    const int64_t lowest = begins_above ? std::min(first, next) : next;
+    return below(demands, start, index.high, check.length) &&
+           (begins_above || not_negative(demands, start, index.low)) &&
+           not_negative(demands, limit, (is_tested ? last : lowest) + index.low) &&
            stays_an_int(demands, start, test.compared.high);
 }
 
@@ -133,8 +144,12 @@ bool demand_of_steps(const Round &round, const SizeCheck &check, Demands &demand
     const Bound start = start_of(round, index.local), by = start_of(round, step),
                 limit = base_of(round, test->limit);
     const int64_t last = test->limit.low - (test->kind == JMP_LT);
-    return is_moderate(demands, start) && is_moderate(demands, by) && not_negative(demands, by, -1) &&
-           not_negative(demands, start, index.low) && below(demands, start, index.high, check.length) &&
+    const bool begins_below =
+        is_gated(round, start.base, start.offset + (test->kind == JMP_LT) - 1, test->limit);
+    return not_negative(demands, start, 0) && is_moderate(demands, by) && not_negative(demands, by, -1) &&
+           not_negative(demands, start, index.low) &&
+           (begins_below ||
+            (is_moderate(demands, start) && below(demands, start, index.high, check.length))) &&
            below(demands, limit, last + index.high, check.length) &&
            below(demands, limit, last, {RoundValue::SUM, NO_LOCAL, 1 << 30, 1 << 30});
 }
@@ -154,25 +169,37 @@ bool demand_of_choice(const Round &round, const SizeCheck &check, Demands &deman
 
 }  // namespace
 
-bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) {
-    const RoundValue &index = check.index, &length = check.length;
-    if (index.kind != RoundValue::SUM && index.kind != RoundValue::MIXED) return false;
-    if (!round.is_invariant(length) || !is_exact(length)) return false;
+// Adds all of it, or nothing.
+template <typename Ask>
+static bool try_to(Demands &demands, const Round &round, const RoundValue &length, Ask ask) {
     const Demands before = demands;
     // A branch may compare with a negative number, whose distance from an index might wrap.
-    const auto try_to = [&](bool possible) {
-        possible = possible && not_negative(demands, base_of(round, length), length.low);
-        if (!possible) demands = before;
-        return possible;
-    };
+    const bool possible = ask() && not_negative(demands, base_of(round, length), length.low);
+    if (!possible) demands = before;
+    return possible;
+}
+
+bool demand_index(const Round &round, const SizeCheck &check, Demands &demands) {
+    const RoundValue &index = check.index, &length = check.length;
+    const auto try_one = [&](auto ask) { return try_to(demands, round, length, ask); };
+    if (!round.is_invariant(length) || !is_exact(length)) return false;
     if (round.is_invariant(index))
-        return try_to(not_negative(demands, base_of(round, index), index.low) &&
-                      below(demands, base_of(round, index), index.high, length));
-    if (index.kind == RoundValue::SUM &&
-        (try_to(demand_of_counter(round, check, demands)) || try_to(demand_of_steps(round, check, demands)) ||
-         try_to(demand_of_choice(round, check, demands))))
-        return true;
-    return try_to(demand_span(round, check, demands));
+        return try_one([&] {
+            return not_negative(demands, base_of(round, index), index.low) &&
+                   below(demands, base_of(round, index), index.high, length);
+        });
+    return index.kind == RoundValue::SUM &&
+           (try_one([&] { return demand_of_counter(round, check, demands); }) ||
+            try_one([&] { return demand_of_steps(round, check, demands); }) ||
+            try_one([&] { return demand_of_choice(round, check, demands); }));
+}
+
+bool demand_check(const Round &round, const SizeCheck &check, Demands &demands) {
+    if (demand_index(round, check, demands)) return true;
+    const RoundValue &index = check.index, &length = check.length;
+    return (index.kind == RoundValue::SUM || index.kind == RoundValue::MIXED) && !round.is_invariant(index) &&
+           round.is_invariant(length) && is_exact(length) &&
+           try_to(demands, round, length, [&] { return demand_span(round, check, demands); });
 }
 
 // ================ The tests
@@ -274,11 +301,11 @@ void TestWriter::load(int steady) {
     const int start =
         local_of(from.index.local == NO_LOCAL ? from.index : RoundValue{RoundValue::SUM, from.index.local});
     const int index = from.index.local == NO_LOCAL ? start : add(start, from.index.low);
-    cattr *c = make(Get_OPC(from.model));
-    Set_TYPE(c, Get_TYPE(from.model));
+    cattr *c = make(Get_OPC(&from.model));
+    Set_TYPE(c, Get_TYPE(&from.model));
     read_local(c, from.array.local, QTYPE_OBJECT);
     read_local(c, index);
-    write_local(c, round.first_steady + steady, GET_TYPE_DEST(from.model));
+    write_local(c, round.first_steady + steady, GET_TYPE_DEST(&from.model));
 }
 
 void TestWriter::test(int local, int failing, int64_t limit) {
@@ -303,7 +330,7 @@ static void test_below(TestWriter &w, const Demand &d) {
     w.compare(local, d.offset < 0 ? JMP_GT : JMP_GE, w.add(length, -std::max<int64_t>(d.offset, 0)));
 }
 
-int write_tests(const Round &round, const Demands &demands, int otherwise) {
+int write_tests(const Round &round, const Demands &demands, int otherwise, bool all) {
     TestWriter w{round, otherwise, round.level->bwd_entry};
     int n_loaded = 0;
     const auto load_steady = [&](int n_tested) {
@@ -313,7 +340,7 @@ int write_tests(const Round &round, const Demands &demands, int otherwise) {
     for (int i = 0; i < demands.n; ++i) {
         load_steady(i);
         const Demand &d = demands.list[i];
-        if (follows_from_others(demands, d)) continue;
+        if ((d.is_known && !all) || follows_from_others(demands, d)) continue;
         if (d.kind == Demand::NOT_NEGATIVE)
             w.test(w.local_of(d.base), JMP_LT, -d.offset);
         else if (d.length.is_constant())
@@ -325,6 +352,9 @@ int write_tests(const Round &round, const Demands &demands, int otherwise) {
     for (int i = 0; i < demands.n_spans; ++i) test_span(w, demands.spans[i]);
     if (demands.n_sums > 0) write_sums(w, demands);
     if (w.n > 0) w.end_block();
-    for (int bb = w.first; bb < round.minfo->n_bb - 2; ++bb) round.minfo->bb_table[bb]->fwd_entry[0] = bb + 1;
+    if (!w.first) return round.level->ent;
+    methodinformation *minfo = round.minfo;
+    for (int bb = w.first; bb < minfo->n_bb - 2; ++bb) minfo->bb_table[bb]->fwd_entry[0] = bb + 1;
+    add_cins_list(minfo, round.level->top_index, w.first, minfo->n_bb - 2, 1);
     return w.first;
 }

@@ -1,4 +1,4 @@
-// What a fast copy only counts is computed once, before it.
+// What a fast copy only counts is computed once, before it; around other loops, too.
 //
 //     for (i = 0; i < n; i++) { a[i]++; k += 3; }   ->   k += 3 * n;
 //                                                        for (i = 0; i < n; i++) a[i]++;

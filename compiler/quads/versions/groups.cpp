@@ -140,7 +140,7 @@ static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
     return farther;
 }
 
-void write_group(const Round &round, const RoundGroup &group) {
+int write_group(const Round &round, const RoundGroup &group) {
     methodinformation *minfo = round.minfo;
     const loopattribute *level = round.level;
     const int n = level->n_bb, entry = level->ent;
@@ -180,4 +180,5 @@ void write_group(const Round &round, const RoundGroup &group) {
     redirect_edges(end, copies[ROUNDS - 1] + first, again.first);
     minfo->bb_table[again.first]->fwd_entry[0] = copies[0] + first;
     add_cins_list(minfo, level->top_index, w.first, minfo->n_bb - 2, 1);
+    return w.first;
 }

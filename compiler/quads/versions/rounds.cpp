@@ -1,11 +1,13 @@
 // What locals hold in the course of a round, relative to its beginning.
 //
-// The blocks of an innermost loop are met in the order of their edges, each once. Where ways meet, a local
-// holds the same sum with the offsets of both, or nothing is known. So `if (c) i++;` leaves i a counter.
+// The blocks of a loop are met in the order of their edges, each once, without the ways back of inner loops.
+// Where ways meet, a local holds the same sum with the offsets of both, or nothing is known. So `if (c) i++;`
+// leaves i a counter.
 
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <span>
 
 #include "ir/compares.h"
 #include "memory/pool.h"
@@ -162,13 +164,40 @@ void meet(RoundValue &value, const RoundValue &other) {
 
 // ================ Before the loop
 
+// A local that holds something new is a name for it. What was named after it before has no name any more.
+void rename(Round &round, int local) {
+    const auto names = [local](const RoundValue &value) {
+        return value.local == local || std::any_of(std::begin(value.terms), std::end(value.terms),
+                                                   [local](int term) { return std::abs(term) == local + 1; });
+    };
+    for (int i = 0; i < round.minfo->nlocals; ++i)
+        if (names(round.start[i])) round.start[i] = UNKNOWN;
+    round.n_gates = std::remove_if(round.gates, round.gates + round.n_gates,
+                                   [&](const Gate &gate) { return names(gate.less) || names(gate.more); }) -
+                    round.gates;
+    round.start[local] = sum(local, 0, 0);
+}
+
+void note_gate(Round &round, const bbattribute *bb, int to) {
+    const cattr *branch = branch_of(bb);
+    if (!branch || bb->n_fwd_entry != 2 || (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2))
+        return;
+    const int kind = bb->fwd_entry[1] == to ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
+    const RoundValue a = value_of(round.start, branch, src1_cattr(branch));
+    const RoundValue b =
+        Get_OPC(branch) == OPC_ICMP1 ? constant(0) : value_of(round.start, branch, src2_cattr(branch));
+    if (kind == JMP_LT || kind == JMP_LE) round.gates[round.n_gates++] = {a, b, kind == JMP_LT};
+    if (kind == JMP_GT || kind == JMP_GE) round.gates[round.n_gates++] = {b, a, kind == JMP_GT};
+}
+
 // Followed along the blocks that cannot but lead to it, from what the locals held before these. The way
 // from block 0, which is not counted, leads to a block that nothing jumps to (bytecode/traverse.cpp).
 void find_start(Round &round) {
     constexpr int MOST_BLOCKS = 8;
     methodinformation *minfo = round.minfo;
     for (int i = 0; i < minfo->nlocals; ++i) round.start[i] = sum(i, 0, 0);
-    const bbattribute *chain[MOST_BLOCKS];
+    round.gates = wmem_new<Gate>(minfo->wsid_local, MOST_BLOCKS);
+    const bbattribute *chain[MOST_BLOCKS + 1];
     int n = 0;
     const int entry = round.level->ent;
     for (int to = entry; n < MOST_BLOCKS;) {
@@ -187,8 +216,15 @@ void find_start(Round &round) {
         chain[n++] = from;
         to = from->bb_id;
     }
-    while (n > 0)
-        for (const cattr *c : operations(chain[--n])) follow(round, round.start, c);
+    while (n-- > 0) {
+        for (const cattr *c : operations(chain[n])) {
+            follow(round, round.start, c);
+            const LocalWords written = words_of(dest_cattr(c));
+            if (written.n == 1 && round.start[written.first] == UNKNOWN) rename(round, written.first);
+        }
+        note_gate(round, chain[n], n > 0 ? chain[n - 1]->bb_id : entry);
+    }
+    std::copy_n(round.start, minfo->nlocals, round.before);
 }
 
 // ================ In the loop
@@ -207,13 +243,16 @@ int mirrored(int kind) {
     return kind;
 }
 
-// Whoever goes round has passed the block.
+}  // namespace
+
 bool is_in_each_round(const Round &round, const bbattribute *bb) {
     for (const bblist *from = round.level->pre_entry; from; from = from->next)
         if (round.holds[from->bb->bb_id] && !round.dominated->dominates(bb->bb_id, from->bb->bb_id))
             return false;
     return true;
 }
+
+namespace {
 
 void note_exit_test(Round &round, const bbattribute *bb, const RoundValue *values) {
     const cattr *branch = branch_of(bb);
@@ -247,14 +286,35 @@ void note_throwing_branch(Round &round, const bbattribute *bb, const RoundValue 
 }
 
 void walk_block(Round &round, const bbattribute *bb, RoundValue *values) {
+    const bool is_own = bb->nest_level == round.level->level;  // inner loops ask for what their checks need
     for (cattr *c : operations(bb)) {
-        if (Get_OPC(c) == OPC_SIZECHECK)
+        if (is_own && Get_OPC(c) == OPC_SIZECHECK)
             round.checks[round.n_checks++] = {c, bb, value_of(values, c, src1_cattr(c)),
                                               value_of(values, c, src2_cattr(c)), false};
         follow(round, values, c);
     }
-    note_throwing_branch(round, bb, values);
+    if (is_own) note_throwing_branch(round, bb, values);
     note_exit_test(round, bb, values);
+}
+
+// A way back of an inner loop.
+bool leads_back(const Round &round, const bbattribute *from, int to) {
+    for (int i = 0; i < round.level->level; ++i)
+        if (to == round.loop->inner[i]->ent) return from->nest_level <= i;
+    return false;
+}
+
+void enter_inner_loop(Round &round, const bbattribute *bb, RoundValue *values) {
+    for (int i = 0; i < round.level->level; ++i) {
+        const loopattribute *inner = round.loop->inner[i];
+        if (inner->ent != bb->bb_id) continue;
+        if (i + 1 == round.level->level) std::copy_n(values, round.minfo->nlocals, round.inside);
+        for (const bbattribute *changing : std::span(inner->bb_table, inner->n_bb))
+            for (const cattr *c : operations(changing)) {
+                const LocalWords written = words_of(dest_cattr(c));
+                std::fill(values + written.first, values + written.end(), UNKNOWN);
+            }
+    }
 }
 
 // False: some block is met more than once in a round.
@@ -274,16 +334,20 @@ bool follow_round(Round &round, const int32_t *place, const int32_t *ways_in) {
     while (n_work > 0) {
         const bbattribute *bb = minfo->bb_table[work[--n_work]];
         RoundValue *here = values + place[bb->bb_id] * n_locals;
+        enter_inner_loop(round, bb, here);
         walk_block(round, bb, here);
         ++n_followed;
         for (int k = 0; k < bb->n_fwd_entry; ++k) {
             const int to = bb->fwd_entry[k];
-            if (!round.holds[to]) continue;
+            if (!round.holds[to] || leads_back(round, bb, to)) continue;
             RoundValue *there = to == entry ? round.end : values + place[to] * n_locals;
             for (int i = 0; i < n_locals; ++i) meet(there[i], here[i]);
             if (to != entry && --ways_left[to] == 0) work[n_work++] = to;
         }
     }
+    const ExitTest *throwing = std::stable_partition(round.tests, round.tests + round.n_tests,
+                                                     [](const ExitTest &test) { return !test.throws; });
+    round.n_plain_tests = throwing - round.tests;
     return n_followed == n_blocks;
 }
 
@@ -336,7 +400,8 @@ bool analyse_round(Round &round) {
         round.holds[bb->bb_id] = 1;
         place[bb->bb_id] = i;
         n_operations += bb->n_code;
-        for (int k = 0; k < bb->n_fwd_entry; ++k) ++ways_in[bb->fwd_entry[k]];
+        for (int k = 0; k < bb->n_fwd_entry; ++k)
+            ways_in[bb->fwd_entry[k]] += !leads_back(round, bb, bb->fwd_entry[k]);
         for (const cattr *c : operations(bb)) {
             const LocalWords written = words_of(dest_cattr(c));
             std::fill(round.changed + written.first, round.changed + written.end(), 1);
@@ -345,7 +410,9 @@ bool analyse_round(Round &round) {
     round.checks = wmem_new<SizeCheck>(pool, n_operations + 1);
     round.tests = wmem_new<ExitTest>(pool, 2 * n_blocks);
     round.start = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
+    round.before = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
     round.end = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
+    round.inside = wmem_new<RoundValue>(pool, n_locals);
     find_start(round);
     find_steady_loads(round);
 
@@ -356,6 +423,31 @@ bool analyse_round(Round &round) {
     for (int i = 0; i < n_locals + MOST_STEADY; ++i)
         if (!round.start[i].is_constant()) round.start[i] = UNKNOWN;
     return true;
+}
+
+// What it is by the names of what locals held earlier.
+static RoundValue value_before(const Round &round, const RoundValue &value) {
+    if (value.local == RoundValue::NO_LOCAL) return value;
+    const RoundValue &before = round.before[value.local];
+    if (value.kind == RoundValue::SUM && value.low == 0 && value.high == 0) return before;
+    const bool is_array = before.kind == RoundValue::SUM && before.low == 0 && before.high == 0;
+    if (value.kind == RoundValue::LENGTH && is_array) return {RoundValue::LENGTH, before.local};
+    return UNKNOWN;
+}
+
+bool is_gated(const Round &round, const RoundValue &value, int64_t offset, const RoundValue &limit) {
+    const RoundValue less = value_before(round, value), more = value_before(round, limit);
+    if (less.kind <= RoundValue::UNKNOWN || more.kind <= RoundValue::UNKNOWN) return false;
+    // By how much the first is more; sums that differ may have wrapped.
+    const auto excess = [](const RoundValue &a, const RoundValue &b, int64_t *by) {
+        if (a.is_constant() && b.is_constant()) return *by = int64_t{a.low} - b.low, true;
+        return *by = 0, a == b && a.low == a.high && a.kind != RoundValue::EITHER;
+    };
+    return std::any_of(round.gates, round.gates + round.n_gates, [&](const Gate &gate) {
+        int64_t less_by, more_by;
+        return excess(less, gate.less, &less_by) && excess(more, gate.more, &more_by) &&
+               offset + less_by + 1 <= gate.distance + more_by;
+    });
 }
 
 // A limit that is a sum itself may have wrapped.

@@ -25,6 +25,7 @@ static bool may_stay_the_same(const Round &round, const ArrayOrigins &origins, c
 void find_steady_loads(Round &round) {
     methodinformation *minfo = round.minfo;
     round.first_steady = minfo->nlocals;
+    if (round.level->level > 0) return;  // inner loops load their own
     round.reads = wmem_new<SteadyRead>(minfo->wsid_local, MOST_STEADY);
     ArrayOrigins origins;
     bool casts = false;  // before the loop nobody knows yet that it is an array of arrays
@@ -55,9 +56,9 @@ RoundValue steady_value(Round &round, const cattr *c, const RoundValue &array, c
     if (!is_fixed) return UNKNOWN;
     SteadyLoad *end = round.steady + round.n_steady;
     SteadyLoad *load = std::find_if(round.steady, end, [&](const SteadyLoad &l) {
-        return Get_OPC(l.model) == Get_OPC(c) && l.array == array && l.index == index;
+        return Get_OPC(&l.model) == Get_OPC(c) && l.array == array && l.index == index;
     });
-    if (load == end) *load = {c, array, index}, ++round.n_steady;
+    if (load == end) *load = {*c, array, index}, ++round.n_steady;
     read->load = load - round.steady;
     return {RoundValue::SUM, round.first_steady + read->load};
 }

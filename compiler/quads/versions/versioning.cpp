@@ -18,17 +18,36 @@ constexpr int MOST_BLOCKS = 4000;  // a method that has more gets no further ver
 
 bool is_branch(const SizeCheck &check) { return Get_OPC(check.operation) != OPC_SIZECHECK; }
 
+bool asks_for_more(const Demands &demands, const Demands &before) {
+    return demands.n != before.n || demands.n_spans != before.n_spans ||
+           demands.n_steady != before.n_steady ||
+           !std::equal(demands.list, demands.list + demands.n, before.list) ||
+           !std::equal(demands.spans, demands.spans + demands.n_spans, before.spans);
+}
+
+// Tests for a check that is rarely met might fail where it never would, and spoil a whole nest. So around
+// inner loops, a check that is neither in each round nor before the inner one must follow from what is asked
+// for already.
+bool prove_check(const Round &round, const SizeCheck &check, Demands &demands) {
+    const int level = round.level->level;
+    if (level == 0 || is_in_each_round(round, check.bb) ||
+        round.dominated->dominates(check.bb->bb_id, round.loop->inner[level - 1]->ent))
+        return demand_check(round, check, demands);
+    const Demands before = demands;
+    if (demand_check(round, check, demands) && !asks_for_more(demands, before)) return true;
+    demands = before;
+    return false;
+}
+
 // Branches that throw bound a counter, too, but must not prove each other: then all of them would go.
 int prove_checks(Round &round, Demands &demands) {
     const int n_tests = round.n_tests;
-    const ExitTest *throwing = std::stable_partition(round.tests, round.tests + n_tests,
-                                                     [](const ExitTest &test) { return !test.throws; });
     int n_proved = 0;
     for (bool branches : {true, false}) {
-        round.n_tests = branches ? throwing - round.tests : n_tests;
+        round.n_tests = branches ? round.n_plain_tests : n_tests;
         for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
-            if (is_branch(*check) == branches)
-                n_proved += check->is_proved = demand_check(round, *check, demands);
+            if (is_branch(*check) == branches && !check->is_proved)
+                n_proved += check->is_proved = prove_check(round, *check, demands);
     }
     return n_proved;
 }
@@ -71,6 +90,7 @@ void print_analysis(const Round &round, const Demands &demands) {
     FILE *il = round.minfo->il_file;
     if (!il) return;
     print_title(round.minfo, "Analysys of");
+    print_file(il, "  level %d, from block %d\n", round.level->level, round.level->ent);
     for (int i = 0; i < round.n_tests; ++i) {
         const ExitTest &test = round.tests[i];
         print_file(il, "  goes on at %d while ", test.bb->bb_id);
@@ -94,7 +114,7 @@ void print_analysis(const Round &round, const Demands &demands) {
         print_file(il, " + %lld ", static_cast<long long>(d.offset));
         if (d.kind == Demand::NOT_NEGATIVE) print_file(il, ">= 0");
         if (d.kind == Demand::BELOW_LENGTH) print_file(il, "< "), print_value(il, d.length);
-        print_file(il, "\n");
+        print_file(il, d.is_known ? "  known around\n" : "\n");
     }
     for (int i = 0; i < demands.n_steady; ++i) {
         const int load = demands.steady[i].load;
@@ -102,6 +122,7 @@ void print_analysis(const Round &round, const Demands &demands) {
         print_value(il, round.steady[load].index);
         print_file(il, " of %d\n", round.steady[load].array.local);
     }
+    for (int i = 0; i < demands.n_sums; ++i) print_file(il, "  adds to L%d once\n", demands.sums[i].local);
     for (int i = 0; i < demands.n_spans; ++i) {
         const Span &span = demands.spans[i];
         print_file(il, "  asks for room from ");
@@ -115,35 +136,69 @@ void print_analysis(const Round &round, const Demands &demands) {
 
 // ================ Two loops
 
-void make_versions(const Round &round, const Demands &demands) {
+// A level that is to exist twice, and the one around it.
+struct Version {
+    Round round;
+    Demands demands;
+    Fill fill;
+    RoundGroup group;
+    int tests, otherwise;  // their first block, and where they lead when one fails; 0: there are none
+    int entry;             // behind the tests
+    Version *around;
+};
+
+// All ways to the loop lead to its tests from now on.
+void lead_through(const Version &version, int tests) {
+    const Round &round = version.round;
+    methodinformation *minfo = round.minfo;
+    for (int i = 1; i < round.n_blocks; ++i)
+        if (!round.holds[i] && !Is_unreach_bbattr(minfo->bb_table[i]))
+            redirect_edges(minfo->bb_table[i], version.tests ? version.tests : round.level->ent, tests);
+}
+
+// Blocks that came since the analysis belong to inner loops.
+void make_version(Version &version) {
+    const Round &round = version.round;
     methodinformation *minfo = round.minfo;
     const loopattribute *level = round.level;
-    const int entry = level->ent, n_old = minfo->n_bb - 1;
-    const auto drop_checks = [&] {
-        for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
-            if (check->is_proved) drop_check(minfo, *check);
-    };
-    if (demands.is_empty()) return drop_checks();  // they hold always
-    if (demands.n_steady > 0) minfo->nlocals += round.n_steady;
-    const int copies = copy_as_rare_path(minfo, level);
-    const int otherwise =
-        copies +
-        (std::find(level->bb_table, level->bb_table + level->n_bb, level->bwd_entry) - level->bb_table);
-    const int tests = write_tests(round, demands, otherwise);
-    for (int i = 1; i < n_old; ++i)
-        if (!round.holds[i] && !Is_unreach_bbattr(minfo->bb_table[i]))
-            redirect_edges(minfo->bb_table[i], entry, tests);
-    add_cins_list(minfo, level->top_index, tests, minfo->n_bb - 2, 1);
-    drop_checks();
-    read_steady_locals(round, demands);
+    if (!version.demands.is_empty()) {
+        const int copies = copy_as_rare_path(minfo, level, round.n_blocks);
+        version.otherwise =
+            copies +
+            (std::find(level->bb_table, level->bb_table + level->n_bb, level->bwd_entry) - level->bb_table);
+        const int tests = write_tests(round, version.demands, version.otherwise, true);
+        lead_through(version, tests);
+        version.tests = tests;
+    }
+    for (SizeCheck *check = round.checks; check != round.checks + round.n_checks; ++check)
+        if (check->is_proved) drop_check(minfo, *check);
+    read_steady_locals(round, version.demands);
+    version.entry = level->ent;
+    if (version.fill.store) write_fill(round, version.fill);
+    if (version.group.test) version.entry = write_group(round, version.group);
+}
+
+// The copy of a loop around another one keeps all tests. Where its own tests hold, the inner loop makes
+// fewer.
+void make_versions(Version &version) {
+    make_version(version);
+    if (!version.around) return;
+    make_versions(*version.around);
+    if (!version.tests) return;
+    methodinformation *minfo = version.round.minfo;
+    const int entry = version.round.level->ent, first_new = minfo->n_bb - 1;
+    const int tests = write_tests(version.round, version.demands, version.otherwise, false);
+    for (int i = first_new; i < minfo->n_bb - 1; ++i)
+        redirect_edges(minfo->bb_table[i], entry, version.entry);
+    lead_through(version, tests == entry ? version.entry : tests);
 }
 
 }  // namespace
 
-bool is_versionable(const loopinformation *loop) {
+bool is_versionable(const loopinformation *loop, int i) {
     if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_ORIGINAL_VERSION))
         return false;
-    const loopattribute *level = loop->inner[0];
+    const loopattribute *level = loop->inner[i];
     int n_operations = 0;
     for (int i = 0; i < level->n_bb; ++i) {
         const bbattribute *bb = level->bb_table[i];
@@ -169,6 +224,31 @@ bool has_only_checks(const methodinformation *minfo, const loopattribute *level)
     return found;
 }
 
+// What holds in the level around a loop, and those around that; null: nothing does.
+static Version *ask_around(Version &inside) {
+    const loopinformation *loop = inside.round.loop;
+    const int i = inside.round.level->level + 1;
+    if (i == loop->nest_level || !is_versionable(loop, i) || has_calls(loop->inner[i])) return nullptr;
+    methodinformation *minfo = inside.round.minfo;
+    auto *version = wmem_new<Version>(minfo->wsid_local);
+    Round &round = version->round;
+    Demands &demands = version->demands;
+    round.minfo = minfo;
+    round.loop = loop;
+    round.level = loop->inner[i];
+    round.dominated = inside.round.dominated;
+    if (!analyse_round(round) || is_short(round)) return nullptr;
+    demands.round = &round;
+    int n_proved = prove_checks(round, demands);
+    n_proved += demand_inside(round, inside.round, inside.demands, demands);
+    n_proved += prove_checks(round, demands);
+    if (n_proved == 0) return nullptr;
+    find_sums(round, demands);
+    version->around = ask_around(*version);
+    print_analysis(round, demands);
+    return version;
+}
+
 int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     // Versions are a part of what is done to whole loops, which is a part of the loop optimiser.
     for (OptionA off : {A_NLOOPVERSIONING, A_NINDUCTIONANA, A_NLOOPCOMMONING, A_NCOMMONING})
@@ -178,30 +258,32 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
     for (int i = 0; i < minfo->n_loops; ++i) {
         const loopinformation *loop = minfo->loop_table[i];
         if (minfo->n_bb > MOST_BLOCKS) break;
-        if (!is_versionable(loop) || has_calls(loop->inner[0])) continue;
+        if (!is_versionable(loop, 0) || has_calls(loop->inner[0])) continue;
         if (!has_only_checks(minfo, loop->inner[0]) &&
             (minfo->n_loops > MOST_LOOPS || !may_go_in_groups(loop->inner[0])))
             continue;
         if (!dominated.first) dominated = find_dominators(minfo);
         const WorkScope analysis(minfo->wsid_local);
-        Round round{};
+        Version &version = *wmem_new<Version>(minfo->wsid_local);
+        Round &round = version.round;
         round.minfo = minfo;
+        round.loop = loop;
         round.level = loop->inner[0];
         round.dominated = &dominated;
         print_title(minfo, "Init of");
         if (!analyse_round(round) || is_short(round)) continue;
-        Demands demands{};
+        Demands &demands = version.demands;
         demands.round = &round;
         const int n_proved = prove_checks(round, demands);
-        Fill fill = find_fill(round);
+        Fill &fill = version.fill = find_fill(round);
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
         if (n_proved > 0) find_sums(round, demands), keep_steady_loads(round, demands);
+        if (demands.n_steady > 0) minfo->nlocals += round.n_steady;
+        version.around = ask_around(version);
         print_analysis(round, demands);
-        const RoundGroup group = fill.store ? RoundGroup{} : find_group(round);
-        if (n_proved == 0 && !group.test) continue;
-        if (n_proved > 0) make_versions(round, demands);
-        if (fill.store) write_fill(round, fill);
-        if (group.test) write_group(round, group);
+        if (!fill.store) version.group = find_group(round);
+        if (n_proved == 0 && !version.group.test && !version.around) continue;
+        make_versions(version);
         print_title(minfo, "CFG Restruct");
         changed = true;
     }

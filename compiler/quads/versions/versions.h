@@ -1,5 +1,5 @@
-// Loops without bounds checks: an innermost loop over arrays exists twice, as a fast one whose indexes have
-// been tested before it began, and as it was.
+// Loops without bounds checks: a loop over arrays, or a nest of them, exists twice: as a fast one whose indexes
+// have been tested before it began, and as it was.
 //
 //     before:  -> round -> round          after:  -> tests -> fast round -> fast round
 //                                                      \---> round -> round
@@ -10,6 +10,7 @@
 //   demands.cpp      what must hold when the loop begins, and the tests for it
 //   spans.cpp        ... for an index made of several locals
 //   fills.cpp        fast copies that fill an array become one operation
+//   nests.cpp        what inner loops would test again and again is tested before the outer ones
 //   groups.cpp       small loops go on in groups of rounds, with one test for each
 //   final_values.cpp what they only count is computed before them
 //   counting.cpp     loops that do nothing else go
@@ -26,14 +27,14 @@
 
 // ---- copies.cpp
 
-// Copies all blocks of a level and gives the number of the first copy; the others follow in the level's
-// order.
-int copy_as_rare_path(methodinformation *minfo, const loopattribute *level);
+// Copies all blocks of a level, then those from a number on. Gives that of the first copy; the others follow
+// in the same order.
+int copy_as_rare_path(methodinformation *minfo, const loopattribute *level, int first_new);
 
 // ---- versioning.cpp
 
-// The loop is small enough, and no rare path itself.
-bool is_versionable(const loopinformation *loop);
+// The i-th level is small enough, and no rare path itself.
+bool is_versionable(const loopinformation *loop, int i);
 
 // ---- rounds.cpp
 
@@ -73,7 +74,7 @@ struct ExitTest {
 
 // An element that is the same in all rounds, and an operation that reads it: `load` is its place, or -1.
 struct SteadyLoad {
-    const cattr *model;
+    cattr model;  // a copy: the loop itself reads the local in its place
     RoundValue array, index;
 };
 struct SteadyRead {
@@ -82,20 +83,31 @@ struct SteadyRead {
 };
 constexpr int MOST_STEADY = 8;
 
+// A branch that every way to the loop has passed, and not on its other side.
+struct Gate {
+    RoundValue less, more;
+    int distance;  // at least, between them
+};
+
 struct Round {
     methodinformation *minfo;
-    const loopattribute *level;
+    const loopinformation *loop;
+    const loopattribute *level;  // what a level inside changes is unknown from its first block on
     const dominators *dominated;
-    int n_blocks;       // of the method, when the analysis began
-    uint8_t *holds;     // by block: it belongs to the loop
-    uint8_t *changed;   // by local: some operation of the loop writes it
-    RoundValue *start;  // by local: when the loop begins, as far as it is a constant
-    RoundValue *begin;  // ... when a round begins: itself, or what it has in common with a counter
-    RoundValue *end;    // ... when a round ends that another one follows
+    int n_blocks;        // of the method, when the analysis began
+    uint8_t *holds;      // by block: it belongs to the loop
+    uint8_t *changed;    // by local: some operation of the loop writes it
+    RoundValue *before;  // by local: when the loop begins, by what locals held some blocks earlier
+    Gate *gates;         // by the same
+    int n_gates;
+    RoundValue *start;   // by local: when the loop begins, as far as it is a constant
+    RoundValue *begin;   // ... when a round begins: itself, or what it has in common with a counter
+    RoundValue *end;     // ... when a round ends that another one follows
+    RoundValue *inside;  // ... when the next level inside begins
     SizeCheck *checks;
     int n_checks;
-    ExitTest *tests;
-    int n_tests;
+    ExitTest *tests;  // those that throw come last
+    int n_tests, n_plain_tests;
     SteadyLoad *steady;  // the i-th is at hand in local `first_steady` + i, if the tests load it
     int n_steady, first_steady;
     SteadyRead *reads;
@@ -108,7 +120,10 @@ struct Round {
     }
 };
 
-// Follows one round from block to block. False: the loop has an inner one, or is too large.
+// Whoever goes round has passed the block.
+bool is_in_each_round(const Round &round, const bbattribute *bb);
+
+// Follows one round from block to block. False: its blocks have other ways back, or it is too large.
 bool analyse_round(Round &round);
 
 // A local that only grows, or only shrinks, from round to round, and the test that ends it.
@@ -118,6 +133,8 @@ struct Counter {
     bool grows() const { return low >= 0; }
 };
 Counter find_counter(const Round &round, int local);
+// A gate says that the value, with the offset added, is below the limit when the loop begins.
+bool is_gated(const Round &round, const RoundValue &value, int64_t offset, const RoundValue &limit);
 bool is_fixed_limit(const Round &round, const RoundValue &limit);
 
 // ---- demands.cpp
@@ -125,9 +142,11 @@ bool is_fixed_limit(const Round &round, const RoundValue &limit);
 // A value that lies, with the offset added, in a range.
 struct Demand {
     enum Kind : uint8_t { NOT_NEGATIVE, BELOW_LENGTH } kind;
-    RoundValue base;    // a local or the length of an array; CONSTANT_BASE: the offset alone
-    int64_t offset;     // the hardest of all that were asked for
-    RoundValue length;  // BELOW_LENGTH: a local, a constant, or that of an array
+    RoundValue base;        // a local or the length of an array; CONSTANT_BASE: the offset alone
+    int64_t offset;         // the hardest of all that were asked for
+    RoundValue length;      // BELOW_LENGTH: a local, a constant, or that of an array
+    bool is_known = false;  // tested before a loop around this one
+    bool operator==(const Demand &) const = default;
 };
 constexpr RoundValue CONSTANT_BASE{RoundValue::SUM};
 
@@ -164,7 +183,7 @@ struct Demands {
     bool loads(int load) const {
         return std::any_of(steady, steady + n_steady, [load](const auto &s) { return s.load == load; });
     }
-    bool is_empty() const { return n + n_spans + n_steady == 0; }
+    bool is_empty() const { return n + n_spans + n_steady + n_sums == 0; }
 };
 
 // Something that is known when the loop begins.
@@ -183,9 +202,11 @@ bool is_moderate(Demands &demands, const Bound &bound);  // not negative, and fa
 
 // Adds what proves the check in every round. False, and nothing added: nothing can.
 bool demand_check(const Round &round, const SizeCheck &check, Demands &demands);
+// The same, for an index of one local. `index.low` and `index.high` may stand for different offsets.
+bool demand_index(const Round &round, const SizeCheck &check, Demands &demands);
 // Writes the tests, each of which leads to block `otherwise` when it fails, the last one to the loop's entry.
-// Gives the number of the first block; the others follow it, in order.
-int write_tests(const Round &round, const Demands &demands, int otherwise);
+// `all`: also what is known. Gives the number of the first block, or the entry's when nothing remains.
+int write_tests(const Round &round, const Demands &demands, int otherwise, bool all);
 
 // ---- fills.cpp
 struct Fill {
@@ -240,6 +261,10 @@ struct TestWriter {
 };
 void test_span(TestWriter &w, const Span &span);
 
+// ---- nests.cpp
+// Marks those of the demands that hold each time that the level inside begins. Gives their number.
+int demand_inside(Round around, const Round &inside, Demands &asked, Demands &demands);
+
 // ---- groups.cpp
 struct RoundGroup {
     const ExitTest *test = nullptr;  // null: the loop stays as it is
@@ -247,7 +272,8 @@ struct RoundGroup {
 };
 bool may_go_in_groups(const loopattribute *level);  // at a glance
 RoundGroup find_group(const Round &round);
-void write_group(const Round &round, const RoundGroup &group);  // once everything else is done to the loop
+// Once everything else is done to the loop. Gives the block in which it begins from now on.
+int write_group(const Round &round, const RoundGroup &group);
 
 // ---- final_values.cpp
 bool counts_rounds(const Round &round);  // one test ends the loop, and the last round with it
