@@ -56,6 +56,16 @@ public class Doubles {
         }
     }
 
+    // They end beneath the others, beside what is not on the stack.
+    static double beneath(double a, double b) {
+        double e = a * b, f = a + b, g = a - b;
+        if (e < 5) f++;
+        double h = b * b, k = f * g;
+        if (h > 2) k++;
+        double l = g % 7;
+        return k - l * 3 + f;
+    }
+
     // ---- Equal, or not, or not to be compared
     static int equality(double a, double b) {
         int result = 0;
@@ -109,6 +119,15 @@ public class Doubles {
         return result + n;
     }
 
+    static int wrap(int a, int b) {
+        a += b;
+        if (a < 0) b = 3;
+        b -= a;
+        if (b >= 0) a = 7;
+        a -= 1;
+        return a >= 0 ? a ^ b : a + b;
+    }
+
     public static void main(String[] args) {
         double[] values = {
             0, -0.0, 1, -1.5, 3, Double.NaN, Double.POSITIVE_INFINITY, Double.NEGATIVE_INFINITY, 1e-310};
@@ -123,13 +142,14 @@ public class Doubles {
             d.mirror(b);
             System.out.println(weave(a, b, c, 0.7) + " " + d.x + " " + d.y + " " + d.z + " "
                 + inLoop(values, i) + " " + inLoop(new double[] {1, 4, b}, i - 3.5) + " "
-                + caught(a, b, ints, i) + " " + meet(i % 2 == 0, b, c));
+                + caught(a, b, ints, i) + " " + meet(i % 2 == 0, b, c) + " " + beneath(a, b));
             for (int k = 0; k < values.length; k++) System.out.print(equality(a, values[k]) + " ");
             System.out.println();
         }
         for (int i = 0; i < ints.length; i++) {
             for (int k = 0; k < ints.length; k++) {
-                System.out.print(d.signs(ints[i], ints[k]) + "," + meet(k > 2, ints[i], ints[k]) + " ");
+                System.out.print(d.signs(ints[i], ints[k]) + "," + wrap(ints[i], ints[k]) + ","
+                    + meet(k > 2, ints[i], ints[k]) + " ");
             }
             System.out.println();
         }
