@@ -17,8 +17,8 @@ count:
     { int @w = $begin, @e = @w + $far; if (@e >= @w && @e < 0x7FFFFFFF) do { $adds @w++; } while (@w < @e); $i += @w; }
     { int @w = $begin, @e = @w + $far; if (@e >= @w && @e < 0x7FFFFFF0) for (; @w <= @e; @w += 2) { $adds } }
     { int @w = $begin, @e = @w + $far; if (@e >= @w && @e < 0x7FFFFFF0) for (; @w <= @e; @w += 2) { $adds } $i += @w; }
-    { int @w = $begin, @e = @w + $far; if (@e >= @w) while (@w != @e) { $adds @w++; } }
-    { int @w = $begin, @e = @w + $far; if (@e >= @w) while (@w != @e) { $adds @w++; } $i += @w; }
+    { int @w = $begin, @e = @w + $far; if (@e >= @w && @e < 0x7FFFFFFF) while (@w != @e) { $adds @w++; } }
+    { int @w = $begin, @e = @w + $far; if (@e >= @w && @e < 0x7FFFFFFF) while (@w != @e) { $adds @w++; } $i += @w; }
     for (int @w = 0; @w < a.length; @w++) { $adds } | for (int @w = n & 31; @w >= 0; @w--) { $adds }
     { int @w; for (@w = 0x7FFFFFF9; @w < 0x7FFFFFFF; @w++) { $adds } k += @w; }
     { int @w; for (@w = 0x80000005; @w > 0x80000000; @w--) { $adds } k += @w; }
