@@ -139,7 +139,8 @@ static bool drop_innermost(methodinformation *minfo, dfq_attr *dfq) {
     bool changed = false;
     for (int i = 0; i < minfo->n_loops; ++i) {
         bbattribute *exit = way_out(minfo, minfo->loop_table[i]);
-        // What replaced another loop says nothing yet of what lives there; the next search finds this one again.
+        // What replaced another loop says nothing yet of what lives there; the next search finds this one
+        // again.
         if (!exit || !exit->pass_word[0]) continue;
         const WorkScope analysis(minfo->wsid_local);
         Round round{};

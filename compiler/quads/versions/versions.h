@@ -1,5 +1,5 @@
-// Loops without bounds checks: a loop over arrays, or a nest of them, exists twice: as a fast one whose indexes
-// have been tested before it began, and as it was.
+// Loops without bounds checks: a loop over arrays, or a nest of them, exists twice: as a fast one whose
+// indexes have been tested before it began, and as it was.
 //
 //     before:  -> round -> round          after:  -> tests -> fast round -> fast round
 //                                                      \---> round -> round
