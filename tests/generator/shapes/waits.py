@@ -119,7 +119,7 @@ def write_class(name, seed, count):
     while len(methods) < count:
         loop = Loop(random)
         # On a busy machine the other thread may have written before the loop begins.
-        ends = all(loop.ends(first + k, 3000) for first in (0, 500) for k in range(20))
+        ends = all(loop.ends(first + k, 3000) for first in (0, 40, 120, 250, 500) for k in range(20))
         if ends and not loop.ends(10**9, 1000) and loop.asked > 1000:
             methods.append(f"static int m{len(methods)}({name} w, int[] x, float[] f) {{ {loop.text()} }}")
     cases = " ".join(f"case {i}: return m{i}(this, X, F);" for i in range(count))
