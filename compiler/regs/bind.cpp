@@ -61,6 +61,7 @@ bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op) {
 void _load_int_oprnd(inst_attr *ia, int reg, const op_desc &op) {
     print_codefile_ia(ia, "REG: _load_int_oprnd, op=[%c%c %2d], ireg[%2d]\n", OP_LETTERS(op), reg);
     jit_assert(is_op_int_kind(op));
+    jit_assert(!ia->lost || !is_op_local(op) || !ia->lost[op.value]);
     if (is_op_local(op))
         gen_move_ireg_local(ia, reg, op.value);
     else if (is_op_ST(op))
@@ -118,6 +119,7 @@ void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru
     } else if (is_op_local(op) && !with_self && is_op_ST(ireg_op(ia, reg))) {
         pop_int_entry(ia);
     }
+    if (ia->lost && is_op_local(op)) ia->lost[op.value] = 0;
     if (!is_op_immediate(op)) {
         _invalidate_iregs(ia, reg, op);
         ireg_op(ia, reg) = op;

@@ -47,6 +47,8 @@ void _invalidate_int_cache_regs(inst_attr *ia, uint32_t keep) {
     for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
         if (is_set(keep, reg) || !is_op_local(ireg_op(ia, reg))) continue;
         jit_assert(!is_ireg_hot(ia, reg));
+        if (ia->lost && has_value(ia->curr_int_reg_status, reg) && is_set(ia->curr_int_reg_status.dirty, reg))
+            ia->lost[ireg_op(ia, reg).value] = 1;
         vacate_ireg(ia, reg);
     }
 }

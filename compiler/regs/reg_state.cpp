@@ -52,6 +52,9 @@ void initialize_reg_alloc(inst_attr *ia, wpc *pool) {
     ia->fp_entry_is_double = wmem_new<bool>(pool, minfo->maxstack);
     clear_current_register_info(ia);
     ia->next_use = ia->last_access = nullptr;
+#if KESTR_DEBUG
+    ia->lost = wmem_new<uint8_t>(pool, minfo->nlocals + 1);
+#endif
     if (!Is_no_meantime_minfo(minfo)) {
         ia->next_use = wmem_new<uint16_t>(pool, minfo->nlocals);
         ia->last_access = wmem_new<uint16_t>(pool, minfo->nlocals);
@@ -69,6 +72,7 @@ void restore_register_info(inst_attr *ia, const reg_info *saved) {
     jit_assert(saved != 0);
     print_codefile_ia(ia, "REG: restore_register_info\n");
     static_cast<reg_info &>(*ia) = *saved;
+    if (ia->lost) std::fill_n(ia->lost, ia->minfo->nlocals, 0);
 }
 
 template <int N>
