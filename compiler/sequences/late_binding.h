@@ -9,6 +9,7 @@
 // Pads so that the `size` bytes that stand `lead` bytes behind the padding can be replaced at once: other
 // processors see all of them or none.
 void keep_in_cache_line(inst_attr *ia, int lead, int size);
+int padding_to_line(const inst_attr *ia, int lead, int size);  // how many bytes; in the first pass, at most
 
 // Around a site's call of its gate.
 template <size_t N>

@@ -46,13 +46,18 @@ struct resolve_site {
 
 constexpr int CACHE_LINE = 64;
 
-void keep_in_cache_line(inst_attr *ia, int lead, int size) {
-    if (ia->pass == 1) {
-        count_bytes(ia, size - 1);
-        return;
-    }
+int padding_to_line(const inst_attr *ia, int lead, int size) {
+    if (ia->pass == 1) return size - 1;
     const int in_line = (uintptr_t(ia->CP) + lead) % CACHE_LINE;
-    if (in_line + size > CACHE_LINE) _gen_nop_padding(ia, CACHE_LINE - in_line);
+    return in_line + size > CACHE_LINE ? CACHE_LINE - in_line : 0;
+}
+
+void keep_in_cache_line(inst_attr *ia, int lead, int size) {
+    const int padding = padding_to_line(ia, lead, size);
+    if (ia->pass == 1)
+        count_bytes(ia, padding);
+    else
+        _gen_nop_padding(ia, padding);
 }
 
 // ================ Sites

@@ -17,25 +17,27 @@ struct guarded_call {
     int32_t label;
 };
 
-// One instruction, so that no thread can stand within it. The flags are free between blocks.
+// One instruction, so that no thread can stand within it. The flags are free between blocks. Prefixes without
+// effect take the place of padding: they stay when the rest becomes a jump, and cost no instruction in a
+// loop.
 static void gen_patchable_no_operation(inst_attr *ia) {
+    constexpr int DS_PREFIX = 0x3E;
     Instruction i;
     begin_instruction(i, ia);
     SAY(i, "  test eax, 00000000h");
+    for (int n = padding_to_line(ia, 0, PATCH_SIZE); n > 0; --n) put_byte(i, DS_PREFIX);
     put_byte(i, 0xA9);
     put_dword(i, 0);
-    jit_assert(i.at - i.start == PATCH_SIZE);
     end_instruction(i);
 }
 
 void gen_cha_patch(inst_attr *ia, const cattr *c, int general_bb) {
     const int32_t label = *link_blocks(ia, &general_bb, 1);
     UnscheduledCode here(ia);
-    keep_in_cache_line(ia, 0, PATCH_SIZE);
-    auto *site = wmem_new<guarded_call>(ia->minfo->wsid);
-    *site = {ia->guarded_calls, ia->CP, c, label};
-    ia->guarded_calls = site;
     gen_patchable_no_operation(ia);
+    auto *site = wmem_new<guarded_call>(ia->minfo->wsid);
+    *site = {ia->guarded_calls, ia->CP - PATCH_SIZE, c, label};
+    ia->guarded_calls = site;
 }
 
 void create_patch_sites(inst_attr *ia, methodinformation *minfo) {
