@@ -48,6 +48,13 @@ public class Library {
         Check.equal("a string keeps its text", before, "x1232.5nullbc");
         b.setLength(14);
         Check.equal("filled up", b.charAt(13), 0);
+        int capacity = b.capacity();
+        try {
+            b.append(new char[3], 1, Integer.MAX_VALUE);  // needs no memory to be wrong
+            Check.that("appended what is not there", false);
+        } catch (ArrayIndexOutOfBoundsException e) {
+            Check.equal("unchanged", b.length() + b.capacity(), 14 + capacity);
+        }
 
         // Strings share a buffer's characters: each change in turn, between two of them.
         String expected = "";

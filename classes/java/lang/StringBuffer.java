@@ -96,6 +96,7 @@ public final class StringBuffer {
 
     public synchronized StringBuffer append(char[] chars, int offset, int length) {
         if (length < 0) throw new StringIndexOutOfBoundsException(length);
+        if (offset < 0 || offset > chars.length - length) throw new ArrayIndexOutOfBoundsException();
         if (length > value.length - count) grow(count + length);
         System.arraycopy(chars, offset, value, count, length);
         count += length;
