@@ -169,6 +169,17 @@ public class NestBounds {
         return s * 31 + steps;
     }
 
+    /** Each level that is tested before it begins would double the code of all inside. */
+    static int manyLevels(int[] a, int n) {
+        int s = 0;
+        for (int b = 0; b < n; b++) for (int c = 0; c < n; c++) for (int d = 0; d < n; d++) for (int e = 0; e < n; e++)
+            for (int f = 0; f < n; f++) for (int g = 0; g < n; g++) for (int h = 0; h < n; h++) for (int i = 0; i < n; i++)
+                for (int j = 0; j < n; j++) for (int k = 0; k < n; k++) for (int l = 0; l < n; l++) for (int m = 0; m < n; m++)
+                    for (int o = 0; o < n; o++) for (int p = 0; p < n; p++) for (int q = 0; q < n; q++) for (int r = 0; r < n; r++)
+                        s += a[r] + b;
+        return s;
+    }
+
     static int rows(int[][] t, int from, int n) {
         int s = 0;
         for (int y = from; y < n; y++)
@@ -225,6 +236,7 @@ public class NestBounds {
     }
 
     public static void main(String[] args) {
+        System.out.println("many levels " + manyLevels(filled(2), 1));
         int[][] ranges = {{0, 6}, {1, 6}, {2, 7}, {-1, 5}, {5, 6}, {6, 6}, {7, 3}, {0, 0}, {0, 1}, {0, LARGEST}, {LARGEST - 2, LARGEST},
             {SMALLEST, SMALLEST + 2}, {SMALLEST, 3}, {3, SMALLEST}, {LARGEST, SMALLEST}};
         for (int c = 0; c < CASES.length; c++)

@@ -13,6 +13,7 @@ namespace {
 constexpr int MOST_OPERATIONS = 300;
 constexpr int MOST_LOOPS = 64;     // of a method: the analysis of each takes tables of all blocks
 constexpr int MOST_BLOCKS = 4000;  // a method that has more gets no further versions
+constexpr int MOST_LEVELS = 4;     // of a nest: the copy of each one holds those of all inside
 
 // ================ What pays
 
@@ -228,7 +229,8 @@ bool has_only_checks(const methodinformation *minfo, const loopattribute *level)
 static Version *ask_around(Version &inside) {
     const loopinformation *loop = inside.round.loop;
     const int i = inside.round.level->level + 1;
-    if (i == loop->nest_level || !is_versionable(loop, i) || has_calls(loop->inner[i])) return nullptr;
+    if (i == loop->nest_level || i == MOST_LEVELS || !is_versionable(loop, i) || has_calls(loop->inner[i]))
+        return nullptr;
     methodinformation *minfo = inside.round.minfo;
     auto *version = wmem_new<Version>(minfo->wsid_local);
     Round &round = version->round;
