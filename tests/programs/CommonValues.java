@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 17;
+    static final int WAITS = 18;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int[] latest = new int[2];
@@ -266,6 +266,11 @@ public class CommonValues {
                 n = how + (Integer.MAX_VALUE - 15);
                 for (int i = 0; i <= n; i++)
                     if (latest[i & 1] != 0) break;
+                break;
+            case 16:  // the counter steps over the one int that is not less
+                n = how + (Integer.MAX_VALUE - 16);
+                for (int i = 0; i < n; i += 2)
+                    if (latest[0] != 0) break;
                 break;
             default:
                 CommonValues p = this;

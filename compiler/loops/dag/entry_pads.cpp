@@ -47,18 +47,19 @@ const DAGnodeT *variable_of(const bbattribute *header, const DAGnodeT *node, int
     return node && node->opc == OPC_MERGEDSTORE && node->bbattr == header ? node : nullptr;
 }
 
-// Each round moves the variable, and all of them the same way.
-bool is_counter(const bbattribute *header, const DAGnodeT *node) {
-    int64_t offset = 0;
+// How far a round moves the variable, at most. 0: some do not, or not all of them the same way.
+int64_t step_of(const bbattribute *header, const DAGnodeT *node) {
+    int64_t offset = 0, farthest = 0;
     const DAGnodeT *variable = variable_of(header, node, offset);
-    if (!variable || variable->nargs < 2) return false;
+    if (!variable || variable->nargs < 2) return 0;
     bool rises = false, falls = false;
     for (const DAGnodeT *next : std::span(variable->args + 1, variable->nargs - 1)) {
         int64_t step = 0;
-        if (variable_of(header, next, step) != variable || step == 0) return false;
+        if (variable_of(header, next, step) != variable || step == 0) return 0;
         (step > 0 ? rises : falls) = true;
+        farthest = std::max(farthest, std::abs(step));
     }
-    return rises != falls;
+    return rises != falls ? farthest : 0;
 }
 
 // Whoever goes round has passed the block.
@@ -72,16 +73,19 @@ bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
 bool ends_by_counting(const Leaving &l, const DAGnodeT *test) {
     const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
     const std::span args(test->args, test->nargs);
-    const auto n_counters = std::ranges::count_if(args, [&](auto *arg) { return is_counter(header, arg); });
+    const auto n_counters = std::ranges::count_if(args, [&](auto *arg) { return step_of(header, arg) != 0; });
     const auto n_fixed = std::ranges::count_if(args, [&](auto *arg) { return arg && arg->nest > l.level; });
     return Get_COMPARE(test->record) >= JMP_LT && n_counters == 1 && n_counters + n_fixed == test->nargs;
 }
 
-// `i <= n` is no end when n is the largest int.
-bool may_always_hold(const DAGnodeT *test, bool taken) {
+// `i <= n` is no end when n is the largest int, and `i < n` none for who steps over that.
+bool may_always_hold(const Leaving &l, const DAGnodeT *test, bool taken) {
+    const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
     const int kind = taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
-    return (kind == JMP_LE || kind == JMP_GE) && test->nargs == 2 && !Is_leaf_dnode(test->args[0]) &&
-           !Is_leaf_dnode(test->args[1]);
+    const std::span args(test->args, test->nargs);
+    return test->nargs == 2 && std::ranges::none_of(args, Is_leaf_dnode) &&
+           (kind == JMP_LE || kind == JMP_GE ||
+            std::ranges::any_of(args, [&](auto *arg) { return step_of(header, arg) > 1; }));
 }
 
 bool ends_by_counting(const Leaving &l) {
@@ -98,7 +102,7 @@ bool ends_by_counting(const Leaving &l) {
         for (int i = 0; branch && Is_branch_cattr(branch) && i < bb->n_code; ++i) {
             const DAGnodeT *node = block.code[i].node;
             if (bb->code[i] == branch && node && ends_by_counting(l, node) &&
-                !(has_other_exits && may_always_hold(node, stays(bb->fwd_entry[1]))))
+                !(has_other_exits && may_always_hold(l, node, stays(bb->fwd_entry[1]))))
                 return true;
         }
     }

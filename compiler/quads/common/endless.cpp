@@ -27,8 +27,8 @@ int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
 
 namespace {
 
-// -1 or 1; 0: it is no constant.
-int sign_of(const bbattribute *bb, int reader, const dunit *operand) {
+// 0: it is no constant.
+int64_t constant_at(const bbattribute *bb, int reader, const dunit *operand) {
     const cattr *holder = bb->code[reader];
     if (is_local_dunit(operand)) {
         const int i = last_writer(bb, reader, words_of(operand));
@@ -36,13 +36,14 @@ int sign_of(const bbattribute *bb, int reader, const dunit *operand) {
         holder = bb->code[i];
         operand = src1_cattr(holder);
     }
-    const int64_t value = constant_of({operand->u, Get_IMM32(holder)}).integer;
-    return (value > 0) - (value < 0);
+    return constant_of({operand->u, Get_IMM32(holder)}).integer;
 }
 
+int sign_of(int64_t step) { return (step > 0) - (step < 0); }
+
 struct Origin {
-    int local = -1;     // from whose value at the block's entry the operand is made
-    int direction = 0;  // by steps that way: sums with constants
+    int local = -1;    // from whose value at the block's entry the operand is made
+    int64_t step = 0;  // by adding constants, all of one sign
 };
 
 Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
@@ -52,21 +53,21 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
         const cattr *c = bb->code[i];
         if (Get_REMOVED(c) || !words_of(dest_cattr(c)).has(origin.local)) continue;
         const dunit *from = nullptr;
-        int direction = 0;
+        int64_t step = 0;
         const bool adds = Get_SUBOP(c) == OP_ADD, subtracts = Get_SUBOP(c) == OP_SUB;
         if (Get_OPC(c) == OPC_IOP2 && (adds || subtracts)) {
             from = src1_cattr(c);
-            direction = sign_of(bb, i, src2_cattr(c)) * (adds ? 1 : -1);
-            if (direction == 0 && adds) {
+            step = constant_at(bb, i, src2_cattr(c)) * (adds ? 1 : -1);
+            if (step == 0 && adds) {
                 from = src2_cattr(c);
-                direction = sign_of(bb, i, src1_cattr(c));
+                step = constant_at(bb, i, src1_cattr(c));
             }
-            if (direction == 0) return {};
+            if (step == 0) return {};
         } else if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c)) {
             from = src1_cattr(c);
         }
-        if (!from || !is_local_dunit(from) || direction * origin.direction < 0) return {};
-        origin = {data_dunit(from), direction ? direction : origin.direction};
+        if (!from || !is_local_dunit(from) || sign_of(step) * sign_of(origin.step) < 0) return {};
+        origin = {data_dunit(from), origin.step + step};
     }
     return origin;
 }
@@ -82,16 +83,16 @@ void for_each_write(std::span<bbattribute *const> level, int local, Visit visit)
                 visit(bb, origin_of(bb, i + 1, dest_cattr(bb->code[i])));
 }
 
-// Which way the loop moves the local. 0: it does not, or sets it back, as who waits may do:
+// How far the loop moves the local in a round, at most. 0: it does not, or sets it back, as who waits may do:
 // `for (int i = 0; i < n; i++) if (!done[0]) i = -1;`
-int direction_of(std::span<bbattribute *const> level, int local) {
-    int direction = 0;
+int64_t step_of(std::span<bbattribute *const> level, int local) {
+    int64_t step = 0;
     bool one_way = true;
     for_each_write(level, local, [&](const bbattribute *, const Origin &origin) {
-        one_way &= origin.local == local && direction * origin.direction >= 0;
-        if (origin.direction) direction = origin.direction;
+        one_way &= origin.local == local && sign_of(step) * sign_of(origin.step) >= 0;
+        step += origin.step;
     });
-    return one_way ? direction : 0;
+    return one_way ? step : 0;
 }
 
 // The operand is made from nothing that the loop changes, but for memory.
@@ -140,11 +141,19 @@ bool has_round_without(Mark mark, const methodinformation *minfo, int header, in
     return false;
 }
 
-// `for (int i = 0; i <= n; i++) if (done[0]) break;` waits when n is the largest int.
-bool may_always_hold(const cattr *branch, bool taken) {
+// `for (int i = 0; i <= n; i++) if (done[0]) break;` waits when n is the largest int, `i < n; i += 2` does,
+// too: the counter steps over the ints that would end the loop, if there are any.
+bool may_step_over_end(const cattr *branch, bool taken, int64_t step) {
     const int kind = taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
-    return (kind == JMP_LE || kind == JMP_GE) && Get_OPC(branch) == OPC_ICMP2 &&
-           !is_literal(src1_cattr(branch)) && !is_literal(src2_cattr(branch));
+    int64_t n_ends = kind == JMP_LT || kind == JMP_GT;  // whatever the limit is
+    const bool first = is_literal(src1_cattr(branch));
+    if (first || Get_OPC(branch) == OPC_ICMP1 || is_literal(src2_cattr(branch))) {
+        const dunit *limit = first ? src1_cattr(branch) : src2_cattr(branch);
+        const int64_t value =
+            Get_OPC(branch) == OPC_ICMP1 ? 0 : constant_of({limit->u, Get_IMM32(branch)}).integer;
+        n_ends += (kind == JMP_LT || kind == JMP_LE) != first ? INT32_MAX - value : value - INT32_MIN;
+    }
+    return std::abs(step) > n_ends;
 }
 
 }  // namespace
@@ -169,21 +178,24 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         cattr *branch = branch_of(bb);
         if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT || !leaves(bb)) continue;
         int moving[2], n = 0, directions = 0;
+        int64_t step = 0;
         bool has_limit = true;
         for_each_source(branch, [&](const dunit *source) {
-            const int local = origin_of(bb, bb->n_code, source).local,
-                      direction = local < 0 ? 0 : direction_of(level, local);
-            if (direction == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source);
-            if (direction == 0 || n == 2) return;
+            const int local = origin_of(bb, bb->n_code, source).local;
+            const int64_t moved = local < 0 ? 0 : step_of(level, local);
+            if (moved == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source);
+            if (moved == 0 || n == 2) return;
             moving[n++] = local;
-            directions += direction;
+            step = moved;
+            directions += sign_of(moved);
         });
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
-        if (n == 1 && has_other_exits && may_always_hold(branch, marks[bb->fwd_entry[1]] & INSIDE)) continue;
+        if (n == 1 && has_other_exits && may_step_over_end(branch, marks[bb->fwd_entry[1]] & INSIDE, step))
+            continue;
         if (n > 0) marks[bb->bb_id] |= TESTS;
         for (int local : std::span(moving, n))
             for_each_write(level, local, [&](const bbattribute *at, const Origin &origin) {
-                if (origin.direction) marks[at->bb_id] |= STEPS;
+                if (origin.step) marks[at->bb_id] |= STEPS;
             });
     }
     return !has_round_without(TESTS, minfo, header->bb_id, level.size(), marks) &&
