@@ -39,11 +39,11 @@ int decide(const Demand &d) {
 
 // Adds a demand, or makes one that exists harder. False: it can't be met, or there are too many.
 bool demand(Demands &demands, const Demand &wanted) {
+    if (!use_steady(demands, wanted.base.local) || !use_steady(demands, wanted.length.local)) return false;
     if (const int decided = decide(wanted)) return decided > 0;
     if (wanted.kind == Demand::BELOW_LENGTH &&
         is_gated(*demands.round, wanted.base, wanted.offset, wanted.length))
         return true;
-    if (!use_steady(demands, wanted.base.local) || !use_steady(demands, wanted.length.local)) return false;
     for (Demand *d = demands.list; d != demands.list + demands.n; ++d) {
         if (d->kind != wanted.kind || !(d->base == wanted.base) || !(d->length == wanted.length)) continue;
         d->offset = wanted.kind == Demand::NOT_NEGATIVE ? std::min(d->offset, wanted.offset)
