@@ -123,26 +123,23 @@ def only(words, number):
         end = ends.get(end, end) + 1
         members.append(words[at:end])
         at = end
-    numbered = {}
+    numbered, others = {}, []
     for member in members:
-        declared = re.match(r"[^=(]*\b(m\d+)\(", "".join(member))
+        text = "".join(member)
+        declared = re.match(r"[^=(]*\b(m\d+)\(", text)
         if declared:
             numbered[declared[1]] = member
-    others = "".join("".join(member) for member in members if member not in numbered.values() and " test(" not in "".join(member))
-    needed, open_names = set(), [f"m{number}", *re.findall(r"\bm\d+\b", others + "".join(words[ends[begin] :]))]
+        else:  # `switch (method)` calls each of them
+            case = r"\s*case (\d+):(?:(?!case ).)*?\bm\1\([^;]*;(\s*break;)?"
+            others.append(re.sub(case, lambda c: c[0] if c[1] == str(number) else "", text, flags=re.DOTALL))
+    needed, open_names = set(), re.findall(r"\bm\d+\b", "".join([*others, *words[ends[begin] :]]))
     while open_names:
         method = open_names.pop()
         if method in numbered and method not in needed:
             needed.add(method)
             open_names += re.findall(r"\bm\d+\b", "".join(numbered[method]))
-    kept = []
-    for member in members:
-        text = "".join(member)
-        if " test(" in text[:40]:
-            case = re.search(rf"case {number}:.*?break;", text, re.DOTALL)[0]
-            member = tokens(f"\nvoid test(int method) throws Throwable {{ switch (method) {{ {case} }} }}")
-        if member not in numbered.values() or any(numbered[method] is member for method in needed):
-            kept += member
+    kept = [word for method, member in numbered.items() if method in needed for word in member]
+    kept += [word for other in others for word in tokens(other)]
     return words[: begin + 1] + kept + words[ends[begin] :]
 
 

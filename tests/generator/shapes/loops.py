@@ -37,7 +37,8 @@ statement:
  *3 $a[$index] = $int1; | w += $a[$index]; | $i += $counter;
  *2 $a[$index] += $int1; | if ($test1) { $statement } | k += $small;
     $a[$index] = $a[$index]; | if ($test1) break; | if ($test1) { $statement } else { $statement } | b = $a; | a = $a;
-    m[$small] = $a; | o.i = $int1; | w = w * 31 + i; | if (i >= x) throw new ArithmeticException(); | s += i;
+    m[$small] = $a; | o.i = $int1; | w = w * 31 + i; | if (i >= x) throw new ArithmeticException();
+    if (--fuel < 0) break; s += i;
     System.arraycopy(a, 0, b, $counter & 3, 2); | k = $i % $small; w += $i / $number; | j $op= $small; | x = $counter;
     for (int @k = 0; @k < $limit; @k++) { if (--fuel < 0) break; $statement $statement }
     if ($i >= 0) { $statement if ($i < $a.length) { $statement } }

@@ -15,8 +15,11 @@ SIGNS = [
 COMPARES = {"<": int.__lt__, ">": int.__gt__, "==": int.__eq__, "!=": int.__ne__, "<=": int.__le__, ">=": int.__ge__}
 
 
+LARGEST = 2**31 - 1
+
+
 class Late(Exception):
-    """The loop has run for longer than it may, or its numbers have grown."""
+    """The loop has run for longer than it may."""
 
 
 class Loop:
@@ -48,15 +51,16 @@ class Loop:
         body = [self.some_statement(depth - 1) for _ in range(self.random.randint(1, 2))]
         return self.random.choice(["while", "if", "if", "if", "break"]), self.some_condition(), body
 
-    def ends(self, written, most):
+    def ends(self, written, most, **values):
         """Whether it ends within so many questions, when the other thread writes after `written` of them."""
         self.asked, self.written, self.most = 0, written, most
-        values = dict(self.start)
+        values = {**self.start, **values}
         try:
             while self.kind == "do" or self.holds(self.condition, values):
                 if self.run(self.body, values):
                     break
-                values["i"] += self.kind == "for"
+                if self.kind == "for":
+                    values["i"] = wrapped(values["i"] + 1)
                 if self.kind == "do" and not self.holds(self.condition, values):
                     break
             return True
@@ -65,7 +69,7 @@ class Loop:
 
     def holds(self, condition, values):
         self.asked += 1
-        if self.asked > self.most or max(map(abs, values.values())) > 3000:
+        if self.asked > self.most:
             raise Late
         if condition[0] == "sign":
             return (self.asked < self.written) == condition[1]
@@ -85,7 +89,7 @@ class Loop:
                     return True
             else:
                 value = values.get(second, second)
-                values[first] = {"=": value, "+=": values[first] + value, "&=": values[first] & value}[kind]
+                values[first] = wrapped({"=": value, "+=": values[first] + value, "&=": values[first] & value}[kind])
         return False
 
     def text(self):
@@ -113,6 +117,10 @@ class Loop:
         return f"int i = {self.start['i']}, j = {self.start['j']}; {head} {{ {does(self.body)} }}{tail} return 1;"
 
 
+def wrapped(number):
+    return (number + LARGEST + 1) % 2**32 - LARGEST - 1
+
+
 def write_class(name, seed, count):
     random = Random(seed)
     methods = []
@@ -120,6 +128,9 @@ def write_class(name, seed, count):
         loop = Loop(random)
         # On a busy machine the other thread may have written before the loop begins.
         ends = all(loop.ends(first + k, 3000) for first in (0, 40, 120, 250, 500) for k in range(20))
+        # Or write so late that what the loop counts has come to the end of all numbers.
+        ends = ends and all(loop.ends(200, 3000, **{name: LARGEST - 50}) for name in "ij")
+        ends = ends and all(loop.ends(200, 3000, **{name: 50 - LARGEST}) for name in "ij")
         if ends and not loop.ends(10**9, 1000) and loop.asked > 1000:
             methods.append(f"static int m{len(methods)}({name} w, int[] x, float[] f) {{ {loop.text()} }}")
     cases = " ".join(f"case {i}: return m{i}(this, X, F);" for i in range(count))
