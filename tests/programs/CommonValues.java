@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 18;
+    static final int WAITS = 19;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static int[] latest = new int[2];
@@ -271,6 +271,16 @@ public class CommonValues {
                 n = how + (Integer.MAX_VALUE - 16);
                 for (int i = 0; i < n; i += 2)
                     if (latest[0] != 0) break;
+                break;
+            case 17:  // what is counted meanwhile ends nothing
+                for (int i = 0, rounds = 0; i < how;) {
+                    if (cells[0] == 0) {
+                        rounds++;
+                        continue;
+                    }
+                    i++;
+                    if (rounds > 2000000000) break;
+                }
                 break;
             default:
                 CommonValues p = this;

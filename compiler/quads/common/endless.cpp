@@ -72,7 +72,7 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
     return origin;
 }
 
-enum Mark : uint8_t { INSIDE = 1, STEPS = 2, TESTS = 4 };  // of blocks; 4 * m: seen in the search for m
+enum Mark : uint8_t { INSIDE = 1, STEPS = 2, TESTS = 4, SEEN = 8 };  // of blocks
 
 // Calls `visit(block, origin)` for each operation that writes the local.
 template <typename Visit>
@@ -121,20 +121,21 @@ bool stays_the_same(std::span<bbattribute *const> level, const bbattribute *bb, 
 
 // Some way round passes no such block: `while (i < n) if (a[0] != 0) i++;` waits without a step, and
 // `while (a[0] == 0 || i < n) i++;` without a test.
-bool has_round_without(Mark mark, const methodinformation *minfo, int header, int n_level, uint8_t *marks) {
+bool has_round_without(Mark mark, const methodinformation *minfo, int header,
+                       std::span<bbattribute *const> level, uint8_t *marks) {
     if (marks[header] & mark) return false;
-    const int seen = 4 * mark;
-    auto *work = wmem_new<int32_t>(minfo->wsid_local, n_level);
+    for (const bbattribute *bb : level) marks[bb->bb_id] &= ~SEEN;
+    auto *work = wmem_new<int32_t>(minfo->wsid_local, level.size());
     int n = 0;
     work[n++] = header;
-    marks[header] |= seen;
+    marks[header] |= SEEN;
     while (n > 0) {
         const bbattribute *bb = minfo->bb_table[work[--n]];
         for (int i = 0; i < bb->n_fwd_entry; ++i) {
             const int to = bb->fwd_entry[i];
             if (to == header) return true;
-            if (!(marks[to] & INSIDE) || marks[to] & (mark | seen)) continue;
-            marks[to] |= seen;
+            if (!(marks[to] & INSIDE) || marks[to] & (mark | SEEN)) continue;
+            marks[to] |= SEEN;
             work[n++] = to;
         }
     }
@@ -174,6 +175,12 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
                            [marks](int to) { return !(marks[to] & INSIDE); });
     };
     const bool has_other_exits = std::count_if(level.begin(), level.end(), leaves) > 1;
+    struct Test {
+        int counter;
+        const bbattribute *bb;
+    };
+    auto *tests = wmem_new<Test>(minfo->wsid_local, 2 * level.size());
+    int n_tests = 0;
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
         if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT || !leaves(bb)) continue;
@@ -192,12 +199,21 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
         if (n == 1 && has_other_exits && may_step_over_end(branch, marks[bb->fwd_entry[1]] & INSIDE, step))
             continue;
-        if (n > 0) marks[bb->bb_id] |= TESTS;
-        for (int local : std::span(moving, n))
-            for_each_write(level, local, [&](const bbattribute *at, const Origin &origin) {
-                if (origin.step) marks[at->bb_id] |= STEPS;
-            });
+        for (int counter : std::span(moving, n)) tests[n_tests++] = {counter, bb};
     }
-    return !has_round_without(TESTS, minfo, header->bb_id, level.size(), marks) &&
-           !has_round_without(STEPS, minfo, header->bb_id, level.size(), marks);
+    // A counter that is not tested in each round ends nothing, however far it gets:
+    // `while (i < n) if (!done[0]) j++; else if (++i > j) break;`
+    for (int i = 0; i < n_tests; ++i) {
+        const int counter = tests[i].counter;
+        const auto has_counter = [counter](const Test &test) { return test.counter == counter; };
+        if (std::any_of(tests, tests + i, has_counter)) continue;
+        for (const bbattribute *bb : level) marks[bb->bb_id] &= ~TESTS;
+        for (const Test &test : std::span(tests, n_tests))
+            if (has_counter(test)) marks[test.bb->bb_id] |= TESTS;
+        if (has_round_without(TESTS, minfo, header->bb_id, level, marks)) continue;
+        for_each_write(level, counter, [&](const bbattribute *at, const Origin &origin) {
+            if (origin.step) marks[at->bb_id] |= STEPS;
+        });
+    }
+    return !has_round_without(STEPS, minfo, header->bb_id, level, marks);
 }
