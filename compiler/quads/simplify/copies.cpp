@@ -168,6 +168,7 @@ struct Pass {
     // Copies that reach the ends of the blocks that made them.
     Copy *at_ends;
     int n_at_ends, capacity;
+    int32_t *first_like;   // by copy: the first one that is the same, made by another block
     uint16_t *written_in;  // by local: the last block that wrote it
     uint8_t *crosses;      // by local: some block reads what another one left there
     FlowT *flow;           // null in the first walk: which copies reach each block
@@ -400,7 +401,7 @@ int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn)
     uint32_t *ended = wmem_new<uint32_t>(minfo->wsid_local, minfo->nlocals * n_words);  // sets by local
     for (int i = 0; i < n; ++i) {
         const Copy &copy = p.at_ends[i];
-        set_bit(set_of(flow[copy.bb].gen, n), i);
+        set_bit(set_of(flow[copy.bb].gen, n), p.first_like[i]);
         for (const LocalWords words : {words_of(copy.to), words_of(copy.from.u)})
             for (int local = words.first; local < words.end(); ++local) set_bit(ended + local * n_words, i);
     }
@@ -429,8 +430,34 @@ void drop_unread(Pass &p) {
     p.n_at_ends = std::remove_if(p.at_ends, p.at_ends + p.n_at_ends, is_unread) - p.at_ends;
 }
 
+bool is_same_copy(const Copy &a, const Copy &b) {
+    const auto is_same = [](const unit &x, const unit &y) {
+        return ((x.tag ^ y.tag) & (TAG_MEMCLASS | TAG_TYPE)) == 0 && x.d.data == y.d.data;
+    };
+    const bool is_held = Get_memclass(a.from.u) > MC_NEG_LITERAL;  // in imm32
+    return is_same(a.to, b.to) && is_same(a.from.u, b.from.u) && (!is_held || a.from.imm32 == b.from.imm32);
+}
+
+// What several blocks copy in the same way may arrive on every way, though no single copy does.
+void find_same(Pass &p) {
+    p.first_like = wmem_new<int32_t>(p.minfo->wsid_local, p.n_at_ends);
+    auto *latest = wmem_new<int32_t>(p.minfo->wsid_local, p.minfo->nlocals + 1);  // by local: 1 + its copy
+    auto *before = wmem_new<int32_t>(p.minfo->wsid_local, p.n_at_ends);           // ... and the one before
+    for (int i = 0; i < p.n_at_ends; ++i) {
+        const Copy &copy = p.at_ends[i];
+        int32_t &last = latest[copy.to.d.data];
+        int same = last;
+        while (same > 0 && !is_same_copy(p.at_ends[same - 1], copy)) same = before[same - 1];
+        p.first_like[i] = same > 0 ? same - 1 : i;
+        if (same > 0) continue;
+        before[i] = last;
+        last = i + 1;
+    }
+}
+
 // False: nothing does, so another walk would find what this one has found.
 bool find_what_arrives(Pass &p) {
+    find_same(p);
     const int count = p.minfo->n_bb;
     FlowT *flow = wmem_new<FlowT>(p.minfo->wsid_local, count);
     EqnT eqn{};
