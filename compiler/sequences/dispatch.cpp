@@ -512,6 +512,8 @@ void check_after(const Operation &o) {
         std::fprintf(stderr, "%s %s holds registers %02x, x87 %02x\n", opc_name_table[Get_OPC(o.c)],
                      subop_name_table[Get_SUBOP(o.c) < N_SUBOPS ? Get_SUBOP(o.c) : 0],
                      r.curr_int_reg_status.hot, r.curr_fp_reg_status.hot);
+    const LocalWords made = words_of(dest_cattr(o.c));
+    std::fill_n(o.ia->lost + made.first, made.n, 0);  // an operation that always throws makes nothing
 #endif
     jit_assert(!o.ia->curr_int_reg_status.hot && !o.ia->curr_fp_reg_status.hot);
 }
