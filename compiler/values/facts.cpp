@@ -51,7 +51,7 @@ value_walk new_walk(const methodinformation *minfo) {
 
 void value_walk::begin_block(const bbattribute *block, known_facts &facts, bool for_good) {
     bb = block;
-    depth = 0;
+    std::copy_n(facts.words, depth = facts.n_words, stack);
     if (!for_good) return copy_facts(minfo, now, facts);
     std::swap(now.locals, facts.locals);
     std::copy_n(facts.checked, now.n_checked = facts.n_checked, now.checked);
@@ -198,7 +198,7 @@ void push(value_walk &walk, const stack_word &word = {}) {
     walk.stack[walk.depth++] = word;
 }
 
-// Words that came from other blocks are unknown, but must be there to be moved.
+// Words that are not known must be there to be moved.
 void need_words(value_walk &walk, int words) {
     if (walk.depth >= words) return;
     const int missing = words - walk.depth;
@@ -459,6 +459,7 @@ void value_walk::run(cattr *c) {
             forget_local(*this, c->index2);
             return pop(*this, 1);
         case OPC_OTHERS:
+        case OPC_GOTO:
             return;
         default:
             break;

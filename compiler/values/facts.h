@@ -48,6 +48,8 @@ struct known_facts {
     known_value *locals;
     int n_checked;
     checked_elements checked[16];
+    int n_words;  // where a block begins: what other blocks have left on top of the operand stack
+    stack_word *words;
 };
 
 enum Profit { PROFIT_NO_NULLCHECK = 1, PROFIT_NO_BOUNDSCHECK = 2, PROFIT_RANGES = 4, PROFIT_CLASSES = 8 };
@@ -58,7 +60,7 @@ struct value_walk {
     unsigned profits;  // PROFIT_: what operations may gain on the way
     const bbattribute *bb;
     known_facts now;
-    stack_word *stack;  // the words on top that the block itself has pushed
+    stack_word *stack;  // the words on top, as far as they are known
     int depth;
 
     void begin_block(const bbattribute *block, known_facts &facts, bool for_good);  // `facts` go

@@ -44,8 +44,7 @@ int32_t next_below(const Flow &flow, int32_t value, int visits) {
     return visits < 8 && step != flow.steps ? step[-1] : INT32_MIN;
 }
 
-bool weaken(const Flow &flow, int visits, known_value &known, const known_value &other) {
-    if (known == other) return false;
+bool join(const Flow &flow, int visits, known_value &known, const known_value &other) {
     known_value joined = common_value(known, other);
     if (joined == known) return false;
     if (visits > 3 && joined.range.low < known.range.low)
@@ -54,6 +53,11 @@ bool weaken(const Flow &flow, int visits, known_value &known, const known_value 
         joined.range.high = next_above(flow, joined.range.high, visits);
     known = joined;
     return true;
+}
+
+// Mostly nothing has changed.
+inline bool weaken(const Flow &flow, int visits, known_value &known, const known_value &other) {
+    return !(known == other) && join(flow, visits, known, other);
 }
 
 bool weaken(int visits, known_facts &known, const known_facts &other) {
@@ -75,7 +79,47 @@ bool weaken(int visits, known_facts &known, const known_facts &other) {
     return changed;
 }
 
-void reach(Flow &flow, int block, const known_facts &facts) {
+// The words on top of the stack when the block ends, but for those that its branch takes.
+int words_left(const value_walk &walk, const cattr *branch) {
+    const int taken = branch ? words_popped(branch) : 0;
+    return taken < 0 ? 0 : std::max(0, walk.depth - taken);
+}
+
+void keep_words(known_facts &known, const value_walk &walk, int n) {
+    known.words = wmem_new<stack_word>(walk.minfo->wsid_local, known.n_words = n);
+    for (int i = 0; i < n; ++i) {
+        known.words[i] = walk.stack[i];
+        known.words[i].value = walk.value_of(walk.stack[i]);
+    }
+}
+
+// Those on top are the same on all ways.
+bool weaken_words(const Flow &flow, int visits, known_facts &known, int n) {
+    bool changed = false;
+    if (known.n_words > n) {
+        std::copy_n(known.words + known.n_words - n, n, known.words);
+        known.n_words = n;
+        changed = true;
+    }
+    const stack_word *others = flow.walk.stack + n - known.n_words;
+    for (int i = 0; i < known.n_words; ++i) {
+        stack_word &word = known.words[i];
+        const stack_word &other = others[i];
+        changed |= weaken(flow, visits, word.value, flow.walk.value_of(other));
+        if (word.local >= 0 && (word.local != other.local || word.offset != other.offset)) {
+            word.local = -1;
+            changed = true;
+        }
+        if (word.length_of >= 0 && word.length_of != other.length_of) {
+            word.length_of = -1;
+            changed = true;
+        }
+    }
+    return changed;
+}
+
+// `words`: how many of the walk's words the block finds.
+void reach(Flow &flow, int block, const known_facts &facts, int words) {
     if (block == flow.minfo->n_bb - 1) return;
     jit_assert(flow.open[block] > 0);
     known_facts *&known = flow.entry[block];
@@ -83,11 +127,12 @@ void reach(Flow &flow, int block, const known_facts &facts) {
         known = wmem_new<known_facts>(flow.minfo->wsid_local);
         known->locals = wmem_new<known_value>(flow.minfo->wsid_local, flow.minfo->nlocals);
         copy_facts(flow.minfo, *known, facts);
+        if (words) keep_words(*known, flow.walk, words);
         flow.waits[block] = true;
         return;
     }
     const int visits = flow.visits[block];
-    bool changed = weaken(visits, *known, facts);
+    bool changed = weaken(visits, *known, facts) | weaken_words(flow, visits, *known, words);
     for (int i = 0; i < flow.minfo->nlocals; ++i)
         changed |= weaken(flow, visits, known->locals[i], facts.locals[i]);
     flow.waits[block] |= changed;
@@ -197,17 +242,19 @@ void follow_block(Flow &flow, bbattribute *bb, bool settled) {
     walk.profits = settled ? flow.profits : 0;
     walk.begin_block(bb, *flow.entry[bb->bb_id], settled);
     const cattr *branch = run_block(walk, bb);
+    const int words = words_left(walk, branch);
     if (!branch || Get_OPC(branch) == OPC_SWITCH || bb->n_fwd_entry != 2) {
         const bool calls_subroutine = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR;
         const known_facts nothing = calls_subroutine ? new_facts(flow.minfo) : known_facts{};
         for (int i = 0; i < bb->n_fwd_entry; ++i)
-            reach(flow, bb->fwd_entry[i], calls_subroutine ? nothing : walk.now);
+            reach(flow, bb->fwd_entry[i], calls_subroutine ? nothing : walk.now,
+                  calls_subroutine ? 0 : words);
         return;
     }
     const bool first = is_possible(flow, branch, false);
-    if (first) reach(flow, bb->fwd_entry[0], flow.side);
+    if (first) reach(flow, bb->fwd_entry[0], flow.side, words);
     const bool second = suppose_side(walk.now, branch, true, walk);  // the last use of what is known
-    if (second) reach(flow, bb->fwd_entry[1], walk.now);
+    if (second) reach(flow, bb->fwd_entry[1], walk.now, words);
     if (settled && !(first && second)) flow.edges_went |= remove_impossible_side(flow, bb, branch);
 }
 
@@ -237,10 +284,10 @@ void solve(Flow &flow) {
     const bbattribute *start = flow.minfo->bb_table[0];
     known_facts facts = new_facts(flow.minfo);
     for (const bbattribute *bb : reachable_blocks(flow.minfo)) flow.open[bb->bb_id] = bb->n_bwd_entry;
-    for (int i = start->n_fwd_entry - 1; i > 0; --i) reach(flow, std::abs(start->fwd_entry[i]), facts);
+    for (int i = start->n_fwd_entry - 1; i > 0; --i) reach(flow, std::abs(start->fwd_entry[i]), facts, 0);
     if (!is_static(flow.minfo->mb)) facts.locals[0].not_null = true;
     enter_parameters(flow.minfo, facts);
-    reach(flow, start->fwd_entry[0], facts);
+    reach(flow, start->fwd_entry[0], facts, 0);
     for (int i = 0; i < start->n_fwd_entry; ++i)
         if (start->fwd_entry[i] > 0) --flow.open[start->fwd_entry[i]];
     for (bool again = true; again;) {

@@ -25,6 +25,9 @@ public class ElementStores {
     static void fromField(Animal o) { field[1] = o; }
     static void cast(Animal[] a, Object o) { a[0] = (Dog) o; }
     static void fresh(Animal[] a) { a[0] = new Cat(); }
+    /** The array waits on the stack while the value is chosen, or is chosen itself. */
+    static void chosen(Animal[] a, Animal o) { a[0] = o instanceof Dog ? new Cat() : o; }
+    static void among(Animal[] a, Dog[] dogs, Animal o) { (o == null ? dogs : a)[0] = o instanceof Dog ? o : new Cat(); }
 
     /** The declared class changes from round to round. */
     static int rounds(Animal[] animals, Dog[] dogs, Animal o) {
@@ -69,7 +72,9 @@ public class ElementStores {
                 case 6: ints(a, (int[]) o); break;
                 case 7: field = (Animal[]) a; fromField((Animal) o); break;
                 case 8: cast((Animal[]) a, o); break;
-                default: fresh((Animal[]) a);
+                case 9: fresh((Animal[]) a); break;
+                case 10: chosen((Animal[]) a, (Animal) o); break;
+                default: among((Animal[]) a, new Dog[2], (Animal) o);
             }
         } catch (RuntimeException e) {
             answer = kind(e);
@@ -82,7 +87,7 @@ public class ElementStores {
             new Animal[2][], new Dog[2][], new Cat[2][], new int[2][], new String[2]};
         Object[] values = {null, new Animal(), new Dog(), new Cat(), other, new Animal[1], new Dog[1], new int[1],
             "text"};
-        for (int test = 0; test < 10; test++)
+        for (int test = 0; test < 12; test++)
             for (int i = 0; i < arrays.length; i++)
                 for (int k = 0; k < values.length; k++) attempt("" + test, test, arrays[i], values[k]);
         System.out.println(rounds(new Animal[2], new Dog[2], new Cat()) + " " + rounds(new Animal[2], new Dog[2], other));
