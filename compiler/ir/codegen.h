@@ -348,6 +348,7 @@ struct inst_attr : reg_info {
     struct receiver_call *virtualobject_calls;
     struct class_cache_site *class_cache_sites;
     struct store_check_site *store_check_sites;
+    struct new_object_site *new_object_sites;
     struct monitor_site *monitor_sites;
     struct resolve_site *resolve_sites;
     struct guarded_call *guarded_calls;

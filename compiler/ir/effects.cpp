@@ -63,6 +63,8 @@ bool Is_call_cattr(const cattr *c) {
     }
 }
 
+bool loses_registers(const cattr *c) { return Get_OPC(c) != OPC_NEW && Is_call_cattr(c); }
+
 static int place_of(const cattr *c, const dunit *source) {
     if (!Get_UD_MULTIPLEOPRND(c)) return source == src1_cattr(c) ? 0 : 1;
     int place = 0;

@@ -15,8 +15,10 @@ int memory_changed(const cattr *c);  // whose values may differ afterwards
 bool may_raise(const cattr *c);
 // Such as a fresh operation has them, for `quad_flags`.
 Raises raises_of(const cattr *c);
-// The machine code calls out, so that registers do not survive it.
+// The machine code calls out.
 bool Is_call_cattr(const cattr *c);
+// The same, and registers do not survive it.
+bool loses_registers(const cattr *c);
 
 // Quadruple form: whether the machine code of `c` takes `literal` where it now reads the local `source`, one of its
 // own operands.

@@ -84,7 +84,7 @@ bool needs_empty_fp_stack(const loopattribute *level) {
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
         if (bb->attr2 & BBATTR2_RARE_PATH) continue;
         for (const cattr *c : operations(bb))
-            if (Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL)) return true;
+            if (loses_registers(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL)) return true;
     }
     return false;
 }

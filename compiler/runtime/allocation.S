@@ -25,18 +25,25 @@ jit_small_array: .long 0x180 / 4  // elements
     .previous
 .endm
 
-    .globl jit_newobject  // class
+    .globl jit_newobject  // class; keeps all other registers
 jit_newobject:
+    push edx
+    push ecx
     mov edx, [eax + CB_INSTANCE_SIZE]
     cmp edx, [jit_small_object]
-    jae jit_newobject_general
+    jae 1f
     add edx, OBJ_DATA + 7
     and edx, -8
-    take_from_cache edx, ecx, jit_newobject_general
+    take_from_cache edx, ecx, 1f
     mov eax, [eax + CB_METHOD_TABLE]
     mov [edx + OBJ_METHODS], eax
     mov eax, edx
+    pop ecx
+    pop edx
     ret
+1:  pop ecx
+    pop edx
+    jmp jit_newobject_general
 
     .globl jit_newarray  // element type, count
 jit_newarray:

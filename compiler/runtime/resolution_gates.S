@@ -46,6 +46,7 @@ invokenonvirtual:
     gate invokestatic, resolve_direct_call
     gate new, resolve_new
     gate new_quick, repeat_new
+    gate jit_newobject_general, create_at_site  // behind allocation.S
     gate checkcast, resolve_checkcast
     gate checkcast_quick, repeat_checkcast
     gate instanceof, resolve_instanceof

@@ -51,6 +51,10 @@ VREG Object *resolve_new(GateCall *call) {
     return create_object(cb);
 }
 VREG Object *repeat_new(GateCall *call) { return create_object(pool(call)[call->eax].clazz); }
+// eax class
+VREG Object *create_at_site(GateCall *call) {
+    return create_object(reinterpret_cast<ClassClass *>(call->eax));
+}
 
 // eax object, edx index, ecx constant pool
 VREG int repeat_checkcast(GateCall *call) { return cast_object(object(call), pool(call)[call->edx].clazz); }

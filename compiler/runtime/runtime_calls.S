@@ -24,9 +24,9 @@
 .endm
 
     runtime_call jit_checkcast, cast_object                        // object, class
-    runtime_call jit_newobject_general, create_object              // class; these three behind allocation.S
-    runtime_call jit_newarray_general, create_array                // element type, count
     runtime_call jit_anewarray, resolve_anewarray                  // index, count, constant pool
+    // These two behind allocation.S.
+    runtime_call jit_newarray_general, create_array                // element type, count
     runtime_call jit_anewarray_quick_general, create_reference_array
     runtime_call vorl_exe_static_init, initialize_class            // class
 

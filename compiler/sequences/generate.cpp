@@ -47,6 +47,7 @@ void reset_lists(inst_attr *ia) {
     ia->virtualobject_calls = nullptr;
     ia->class_cache_sites = nullptr;
     ia->store_check_sites = nullptr;
+    ia->new_object_sites = nullptr;
     ia->monitor_sites = nullptr;
     ia->resolve_sites = nullptr;
     ia->guarded_calls = nullptr;
@@ -66,6 +67,7 @@ constexpr struct {
     {"========== EXCEPTION JUMP SECTION =========\n", gen_exception_jump_section},
     {"========== INVOCATION JUMP SECTION =========\n", gen_invocation_jump_sections},
     {"========== CLASS CACHE MISS HANDLING SECTION =========\n", class_cache_miss},
+    {"========== NEW OBJECT SECTION =========\n", gen_new_object_section},
     {"========== SYNC SLOW PATH SECTION =========\n", gen_sync_slow_paths},
     {"", gen_exception_jump_section},  // of the tests that the sections before have made
     {"========== RUNTIME RESOLVER CALL SECTION =========\n", gen_resolver_call_section},

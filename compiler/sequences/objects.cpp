@@ -1,8 +1,9 @@
 // New objects and arrays, string constants, and the initialisation of classes.
 //
-// The runtime's C++ routines need the volatile registers and an empty x87 stack; they answer null with an
-// exception pending. The gates that resolve references keep all registers, but for those that say what is
-// meant.
+// `new` of a class that is known leaves all registers but that of the object as they are: values may wait for
+// it anywhere. So do the gates that resolve references, but for the registers that say what is meant. The
+// runtime's other routines need the volatile registers and an empty x87 stack; they answer null with an
+// exception pending.
 
 #include <initializer_list>
 
@@ -40,6 +41,11 @@ static void call_allocation(inst_attr *ia, int slot, const op_desc &dst, const o
 // ================ From the thread's allocation cache (runtime/allocation.S), as long as it has room
 
 constexpr int LARGE = 0x180;  // bytes of data
+constexpr int ROOM = offsetof(ExecEnv, cache_room), NEXT = offsetof(ExecEnv, cache_next);
+
+static int size_in_heap(int data_size) {
+    return (data_size + OBJECT_HEADER + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
+}
 
 // With the RT channel open every allocation shows there.
 static bool fits_cache(const inst_attr *ia, int data_size) {
@@ -55,8 +61,7 @@ struct HeaderWord {
 static void gen_take_from_cache(inst_attr *ia, const op_desc &dst, int data_size, int slot,
                                 std::initializer_list<intptr_t> arguments,
                                 std::initializer_list<HeaderWord> header) {
-    const int size = (data_size + OBJECT_HEADER + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT;
-    constexpr int ROOM = offsetof(ExecEnv, cache_room), NEXT = offsetof(ExecEnv, cache_next);
+    const int size = size_in_heap(data_size);
     _flush_int_regs(ia, ESCAPE_REGS, ALL_REGS);
     _flush_fp_regs(ia);
     {
@@ -85,14 +90,72 @@ static bool is_small_count(const op_desc &count) {
     return is_op_const(count) && count.value >= 0 && count.value < LARGE;
 }
 
+struct new_object_site {
+    new_object_site *next;
+    const ClassClass *clazz;
+    int32_t object, ee, size;  // registers, and what the cache has not got
+    ForwardJump is_full;
+    const uint8_t *behind;
+    int32_t sp_offset;
+    code_place place;
+};
+
+static void take_object_from_cache(inst_attr *ia, const ClassClass *cb, int object) {
+    const int ee = new_register(ia);
+    {
+        UnscheduledCode here(ia);
+        auto *site = wmem_new<new_object_site>(ia->minfo->wsid);
+        site->next = ia->new_object_sites;
+        ia->new_object_sites = site;
+        site->clazz = cb;
+        site->object = object;
+        site->ee = ee;
+        site->size = size_in_heap(cb->instance_size);
+        _gen_move_gr_fs(ia, ee, 0);
+        _gen_move_gr_mem(ia, ee, ee, 0, 0, -4, SZ_DWORD, SEG_NONE);
+        _gen_ARITHMETIC_xmm_i4(ia, gen_sub, ee, 0, 0, ROOM, site->size, SZ_DWORD);
+        site->is_full = gen_jcc_forward(ia, JMP_B, true);
+        _gen_move_gr_mem(ia, object, ee, 0, 0, NEXT, SZ_DWORD, SEG_NONE);
+        _gen_ARITHMETIC_xmm_i4(ia, gen_add, ee, 0, 0, NEXT, site->size, SZ_DWORD);
+        _gen_move_mm_i4(ia, object, 0, 0, offsetof(Object, methods), intptr_t(cb->cbMethodTable), SZ_DWORD);
+        site->behind = ia->CP;
+        site->sp_offset = current_sp_offset_ia_md(ia);
+        site->place = ia->md.place;
+    }
+    discard(ia, ee);
+}
+
+// Those that did not fit.
+void gen_new_object_section(inst_attr *ia) {
+    for (const new_object_site *site = ia->new_object_sites; site; site = site->next) {
+        continue_at_sp_offset(ia, site->sp_offset);
+        enter_place(ia, site->place);
+        gen_land_here(ia, site->is_full);
+        _gen_ARITHMETIC_xmm_i4(ia, gen_add, site->ee, 0, 0, ROOM, site->size, SZ_DWORD);
+        _gen_move_gr_i4(ia, site->object, intptr_t(site->clazz));
+        if (site->object != EAX) _gen_xchg_gr_gr(ia, site->object, EAX);
+        _gen_call_runtime(ia, ofs_jit_newobject);
+        if (site->object != EAX) _gen_xchg_gr_gr(ia, site->object, EAX);
+        _gen_jcc(ia, JMP_UNCOND, intptr_t(site->behind), 2);
+    }
+}
+
 void gen_new(inst_attr *ia, const op_desc &dst, cattr **slot) {
     const cattr *c = *slot;
     if (Is_UnResolve(c)) return gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
     const ClassClass *cb = class_named_by(ia, c);
-    if (fits_cache(ia, cb->instance_size))
-        return gen_take_from_cache(ia, dst, cb->instance_size, ofs_jit_newobject, {intptr_t(cb)},
-                                   {{offsetof(Object, methods), uintptr_t(cb->cbMethodTable)}});
-    call_allocation(ia, ofs_jit_newobject, dst, VACANT_OP, {load_constant(ia, intptr_t(cb), RM_EAX)});
+    if (fits_cache(ia, cb->instance_size)) {
+        const int object = result_register(ia, dst);
+        take_object_from_cache(ia, cb, object);
+        return bind_result(ia, dst, object);
+    }
+    const int object = new_register(ia, RM_EAX);
+    {
+        UnscheduledCode here(ia);
+        _gen_move_gr_i4(ia, object, intptr_t(cb));
+        _gen_call_runtime(ia, ofs_jit_newobject);
+    }
+    bind_result(ia, dst, object);
 }
 
 void gen_newarray(inst_attr *ia, const op_desc &dst, const op_desc &count, cattr **slot) {

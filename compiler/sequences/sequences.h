@@ -146,5 +146,6 @@ void gen_return_fp(inst_attr *ia, const op_desc &value, cattr **slot);
 // first pass it counts as much or more.
 void gen_invocation_jump_sections(inst_attr *ia);
 void class_cache_miss(inst_attr *ia);
+void gen_new_object_section(inst_attr *ia);
 void gen_resolver_call_section(inst_attr *ia);
 void gen_invalid_fop_recovery(inst_attr *ia);

@@ -65,7 +65,7 @@ bool is_changed(const Commoning &g, const cattr *c, int changed, const exprtable
 // Keeping a value over a call costs more than most values.
 bool forgets_all(const cattr *c) {
     if (Get_OPC(c) == OPC_JSR || Is_ret_cattr(c)) return true;
-    return Is_call_cattr(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL);
+    return loses_registers(c) && !(Get_OPC(c) == OPC_LOP2 && Get_SUBOP(c) == OP_MUL);
 }
 
 // ================ The walk

@@ -39,7 +39,7 @@ uintptr_t new_set(wpc *pool, int nbits) {
 }
 
 void mark_calls(bbattribute *bb, const cattr *c) {
-    if (!Is_call_cattr(c)) return;
+    if (!loses_registers(c)) return;
     bb->attr2 |= BBATTR2_CALLS;
     const int op = Get_SUBOP(c);
     if ((Get_OPC(c) == OPC_DOP1 && (op == OP_EXP || op == OP_LOG)) ||
@@ -164,7 +164,7 @@ void livevar_over_invocations(methodinformation *minfo, int nbits) {
                 const LocalWords m = members_of(minfo, operand);
                 for (int j = m.first; j < m.end(); j++) clear_bit(current, j);
             });
-            if (Is_call_cattr(c) && !(bb->attr2 & BBATTR2_RARE_PATH)) {
+            if (loses_registers(c) && !(bb->attr2 & BBATTR2_RARE_PATH)) {
                 unite(across, current, nbits);
                 if (!is_empty(across, nbits)) n_calls++, n_calls_in_loops += Is_inloop_bbattr(bb);
             }
