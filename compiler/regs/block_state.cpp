@@ -3,8 +3,8 @@
 // The first edge that reaches a block fixes the state in which it starts; code on later edges brings the
 // registers into it. Most blocks just go on with what their predecessor left. The entry of a loop level,
 // reached from outside, chooses anew: the locals used most in the level get the registers, for all its
-// rounds. Which x87 positions hold which locals is the same in all blocks of a level, and elsewhere the stack
-// is empty.
+// rounds. The x87 positions that it gives to its locals are the same in all blocks of the level; above them
+// lies what the first predecessor has left there.
 //
 // Handlers, subroutines and the blocks behind a jsr are entered from nobody knows where: with empty
 // registers.
@@ -215,24 +215,34 @@ void copy_fp_stack(reg_info *state, const reg_info *from) {
     state->N_FP_CACHE_REG = from->N_FP_CACHE_REG;
 }
 
-// A block with one predecessor goes on with all values that it left on the stack, and with room for its own.
+// The block goes on with the values that it may read and its first predecessor leaves on the stack, in the
+// order that is left when the top takes the place of each that goes, and with room for its own.
 void add_current_fp_values(const inst_attr *ia, const bbattribute *to, reg_info *state) {
     constexpr int MOST = NUMBER_OF_FP_WORK_REG - 3;
-    for (int p = std::max(ia->hw_fp_stack_bottom, ia->N_FP_CACHE_REG); p < ia->hw_fp_stack_top; ++p) {
-        const int slot = fp_slot(p), n = state->hw_fp_stack_top;
-        const op_desc &op = freg_op(ia, slot);
-        if (!is_op_local(op) || !has_value(ia->curr_fp_reg_status, slot) || n >= MOST ||
-            !is_entry_live_local(ia, to->bb_id, op.value))
-            continue;
-        const auto overlaps = [&](const op_desc &other) {
-            return is_op_local(other) && other.value <= op.value + is_op_double(op) &&
-                   op.value <= other.value + is_op_double(other);
-        };
-        if (std::any_of(state->curr_fp_reg, state->curr_fp_reg + n, overlaps)) continue;
-        const bool dirty = is_set(ia->curr_fp_reg_status.dirty, slot) && may_be_dirty(ia, to, op.value);
-        state->curr_fp_reg[n] = {OP_KIND_LOCAL, op.type, 0, op.value, nullptr};
-        set_status(state->curr_fp_reg_status, n, PS_U | PS_IN_USE | PS_VALID | (dirty ? PS_DIRTY : 0));
-        ++state->hw_fp_stack_top;
+    const auto overlaps = [](const op_desc &a, const op_desc &b) {
+        return is_op_local(a) && a.value <= b.value + is_op_double(b) && b.value <= a.value + is_op_double(a);
+    };
+    const auto is_taken = [&](const op_desc &op) {
+        const op_desc *homes = state->curr_fp_reg;
+        return std::any_of(homes, homes + state->hw_fp_stack_top,
+                           [&](auto &home) { return overlaps(home, op); });
+    };
+    int slots[NUMBER_OF_FP_WORK_REG], n = 0;
+    for (int p = std::max(ia->hw_fp_stack_bottom, ia->N_FP_CACHE_REG); p < ia->hw_fp_stack_top; ++p)
+        slots[n++] = fp_slot(p);
+    for (int i = n - 1; i >= 0; --i) {
+        const op_desc &op = freg_op(ia, slots[i]);
+        const bool goes_on = is_op_local(op) && has_value(ia->curr_fp_reg_status, slots[i]) &&
+                             is_entry_live_local(ia, to->bb_id, op.value) && !is_taken(op);
+        if (!goes_on) slots[i] = slots[--n];
+    }
+    for (int i = 0; i < n && state->hw_fp_stack_top < MOST; ++i) {
+        const op_desc &op = freg_op(ia, slots[i]);
+        if (is_taken(op)) continue;
+        const int top = state->hw_fp_stack_top++;
+        const bool dirty = is_set(ia->curr_fp_reg_status.dirty, slots[i]) && may_be_dirty(ia, to, op.value);
+        state->curr_fp_reg[top] = {OP_KIND_LOCAL, op.type, 0, op.value, nullptr};
+        set_status(state->curr_fp_reg_status, top, PS_U | PS_IN_USE | PS_VALID | (dirty ? PS_DIRTY : 0));
     }
 }
 
@@ -242,7 +252,7 @@ reg_info *joined_state(inst_attr *ia, const bbattribute *to) {
         copy_fp_stack(state, home);
     else
         drop_fp_stack(state);
-    if (to->n_bwd_entry == 1) add_current_fp_values(ia, to, state);
+    add_current_fp_values(ia, to, state);
     return state;
 }
 
