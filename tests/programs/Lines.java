@@ -56,6 +56,14 @@ public class Lines {
             + a[i + 2];
     }
 
+    static int last(int[] a, int n) {
+        int one = a.length;
+        int same =
+            a.length;
+        if (n == one) return 0;
+        return a[same - 1];
+    }
+
     static int sum(int[] a, int from, int n) {
         int sum = 0;
         for (int i = from; i < n; i++) {
@@ -168,6 +176,7 @@ public class Lines {
                 case 18: result = area(new Square(), zero); break;
                 case 19: result = one.locked(n); break;
                 case 28: choose(null, n); break;
+                case 29: result = last(null, n); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -178,7 +187,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 29; kind++) {
+            for (int kind = 0; kind < 30; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }

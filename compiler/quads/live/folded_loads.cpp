@@ -48,21 +48,29 @@ bool has_folded_source(cattr *c) {
     return found;
 }
 
-// What goes from memory to memory may also pass the check of the index that it is stored at.
-bool passes_check(const Block &block, cattr *load, cattr *c) {
-    if (Get_OPC(c) != OPC_SIZECHECK || !(memory_read(load) & MEMORY_ELEMENTS) ||
-        !is_fp_type(Get_type_dunit(dest_cattr(load))))
-        return false;
-    // A load whose fault is the test of its array stays before.
-    const LocalWords array = words_of(src1_cattr(load));
+// The load's fault is what tells that its object is missing.
+bool tests_object(const Block &block, cattr *load) {
+    const LocalWords object = words_of(reference_of(load));
     for (int i = std::find(block.bb->code, block.bb->code + block.bb->n_code, load) - block.bb->code - 1;
          i >= 0; --i) {
         cattr *other = block.at(i);
         if (!Get_REMOVED(other) && does(other, P_DEREFERENCES) &&
-            words_of(reference_of(other)).overlap(array))
-            return Get_OPC(other) != OPC_NULLCHECK || other->quadruple.quad_flags2 & QF2_NULLCHECK;
+            words_of(reference_of(other)).overlap(object))
+            return Get_OPC(other) == OPC_NULLCHECK && !(other->quadruple.quad_flags2 & QF2_NULLCHECK);
     }
-    return true;
+    return false;
+}
+
+// What goes from memory to memory may also pass the check of the index that it is stored at.
+bool passes_check(const Block &block, cattr *load, cattr *c) {
+    return Get_OPC(c) == OPC_SIZECHECK && memory_read(load) & MEMORY_ELEMENTS &&
+           is_fp_type(Get_type_dunit(dest_cattr(load))) && !tests_object(block, load);
+}
+
+// Both access the same object, which may be missing: its exception comes from the first of them.
+bool must_fault_first(const Block &block, cattr *load, cattr *c) {
+    return does(load, P_DEREFERENCES) && does(c, P_DEREFERENCES) &&
+           overlap(reference_of(load), reference_of(c)) && tests_object(block, load);
 }
 
 // Whether `load` may be done after `c` instead of before, if its address is still there.
@@ -71,6 +79,7 @@ bool may_wait(const Block &block, cattr *load, cattr *c) {
     if (Is_intry_bbattr(block.bb) || Is_call_cattr(c) || memory_changed(c) || overlap(result, value))
         return false;
     if ((may_raise(c) || !is_local_dunit(result)) && !passes_check(block, load, c)) return false;
+    if (must_fault_first(block, load, c)) return false;
     bool passes = true;
     for_each_source(c, [&](const dunit *source) { passes &= !overlap(source, value); });
     for_each_source(load, [&](const dunit *address) {
