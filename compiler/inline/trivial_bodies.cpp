@@ -82,7 +82,8 @@ bool read_pool_constant(ExecEnv *ee, const methodblock *mb, trivial_body *body) 
     }
 }
 
-// The access at `pc`; only the class itself may write its final fields.
+// The access at `pc`; only the class itself may write its final fields. A trivial call has no frame, so it
+// must not initialise a class besides that of the method.
 bool read_field(ExecEnv *ee, const methodblock *mb, int pc, trivial_body *body) {
     const uint8_t *at = mb->code + pc;
     while (*const_cast<const volatile uint8_t *>(at) == opc_being_rewritten) sched_yield();
@@ -94,10 +95,11 @@ bool read_field(ExecEnv *ee, const methodblock *mb, int pc, trivial_body *body) 
     cp_item *cp = cb->constantpool;
     if (!cp_resolved(cp, index) && !resolve_entry(ee, cp, index, CONSTANT_Fieldref)) return false;
     body->field = cp[index].fb;
+    const ClassClass *owner = body->field->clazz;
+    if (wants_static && !is_initialized(owner) && !is_superclass_of(owner, cb)) return false;
     const int access = body->field->access;
     if (!stores) body->kind = kind_of(*body->field->signature);
-    return !(access & ACC_STATIC) != wants_static &&
-           !(stores && (access & ACC_FINAL) && body->field->clazz != cb);
+    return !(access & ACC_STATIC) != wants_static && !(stores && (access & ACC_FINAL) && owner != cb);
 }
 
 bool read_body(ExecEnv *ee, const methodblock *mb, trivial_body *body) {

@@ -180,7 +180,9 @@ static int memory_arithmetic(inst_attr *ia, int op, int reg, uint32_t base, int 
                              int size) {
     check_top(ia, reg);
     UnscheduledCode here(ia);
-    return _gen_FOP_fr_mm(ia, op, base, index, scale, disp, size);
+    const int length = _gen_FOP_fr_mm(ia, op, base, index, scale, disp, size);
+    if (base <= EDI && base != ESP) note_line(ia, ia->md.lines.access_line);  // null faults
+    return length;
 }
 int gen_fadd_fr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp, int size) {
     return memory_arithmetic(ia, FOP_ADD, reg, base, index, scale, disp, size);

@@ -88,6 +88,18 @@ public class Lines {
         return x + y;
     }
 
+    static int share(Lines o, int n) {
+        int all = o.field;
+        return all / n;
+    }
+
+    static double scale(Lines o, double d) {
+        double scaled = d * o.real;
+        return scaled + o.next.real;
+    }
+
+    static Object failed() { return Fails.value; }
+
     static Object make(int kind, int n) {
         switch (kind) {
             case 0:
@@ -177,6 +189,9 @@ public class Lines {
                 case 19: result = one.locked(n); break;
                 case 28: choose(null, n); break;
                 case 29: result = last(null, n); break;
+                case 30: result = share(one, zero); break;
+                case 31: result = (int) scale(null, n); break;
+                case 32: result = failed() == null ? 1 : 2; break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -187,7 +202,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 30; kind++) {
+            for (int kind = 0; kind < 33; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
