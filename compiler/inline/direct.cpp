@@ -41,7 +41,7 @@ Verdict judge(const cattr *c, bool on_receiver) {
     constexpr uint32_t FIELDS = P_READS_FIELDS | P_CHANGES_FIELDS,
                        STATICS = P_READS_STATICS | P_CHANGES_STATICS;
     const int opc = Get_OPC(c);
-    if (Is_UnResolve(c)) return NOT_YET;
+    if (Is_UnResolve(c) || (opc == OPC_OTHERS && Get_OTHERS_OP(c) == OTHERS_OP_CHECKCLINITED)) return NOT_YET;
     if (Is_invoke_cattr(c)) return judge_call(c, on_receiver);
     if (does(c, FIELDS) && !does(c, P_CALLS)) return on_receiver ? FITS : NEVER;
     if (does(c, STATICS)) return is_initialised(c->resolved) ? FITS : NOT_YET;

@@ -106,9 +106,12 @@ void drop_substituted_pushes(Expansion &x) {
 
 // The calls of the arguments come first, then the checks of the call itself.
 void check_call(Expansion &x) {
-    const methodblock *mb = x.callee->mb;
+    const methodblock *mb = x.callee->mb, *caller = x.call->in->mb;
     if (is_static(mb)) {
-        if (mb->fb.clazz == x.call->in->mb->fb.clazz || is_initialized(mb->fb.clazz)) return;
+        // A static method is entered when another thread has initialised its class, but objects may be seen
+        // before.
+        const bool was_checked = is_static(caller) && mb->fb.clazz == caller->fb.clazz;
+        if (was_checked || is_initialized(mb->fb.clazz)) return;
         add(x, OPC_OTHERS, 0, OTHERS_OP_CHECKCLINITED)->index32 = reinterpret_cast<intptr_t>(mb);
     } else if (!(x.parameters->arguments[0].flags & ARG_NOT_NULL)) {
         add(x, OPC_ALOAD, x.names[0].local);

@@ -99,6 +99,51 @@ public class Initialisation {
         return ready;
     }
 
+    static Early early;
+    static boolean calls;
+
+    /** Another thread has an object of it before it is initialised, and waits where it calls a static method. */
+    static class Early {
+        static int value(int i) { return ready + i; }
+
+        int sum() {
+            int sum = 0;
+            for (int i = 0; i < 3; i++) sum += value(i);
+            return sum;
+        }
+
+        static {
+            ready = 0;
+            early = new Early();
+            try {
+                while (!calls) Thread.sleep(1);
+                Thread.sleep(30);
+            } catch (InterruptedException e) {
+                step("interrupted", 0);
+            }
+            ready = 10;
+        }
+    }
+
+    private static void early() throws InterruptedException {
+        final int[] seen = new int[1];
+        Thread other = new Thread() {
+            public void run() {
+                try {
+                    while (early == null) Thread.sleep(1);
+                } catch (InterruptedException e) {
+                    step("interrupted", 0);
+                }
+                calls = true;
+                seen[0] = early.sum();
+            }
+        };
+        other.start();
+        new Early();
+        other.join();
+        Check.equal("seen through an early object", seen[0], 33);
+    }
+
     private static void race() throws InterruptedException {
         final int[] seen = new int[8];
         Thread[] threads = new Thread[seen.length];
@@ -170,6 +215,7 @@ public class Initialisation {
         Check.that("superclass",
             Child.class.getSuperclass() == Parent.class && Object.class.getSuperclass() == null);
         race();
+        early();
         Check.done();
     }
 }
