@@ -184,9 +184,10 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 19;
+    static final int WAITS = 20;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
+    static final int[] limit = {Integer.MAX_VALUE};
     static int[] latest = new int[2];
     static int ended;
 
@@ -282,6 +283,9 @@ public class CommonValues {
                     if (rounds > 2000000000) break;
                 }
                 break;
+            case 18:  // waits for its limit
+                for (int i = 0; i <= limit[0]; i++);
+                break;
             default:
                 CommonValues p = this;
                 while (p.ready == null) p = p.next == null ? this : this;
@@ -321,6 +325,7 @@ public class CommonValues {
         Thread.sleep(300);
         done = all.ready = box[1] = lock;
         cells[0] = 1;
+        limit[0] = Integer.MIN_VALUE;
         latest = new int[] {1, 1};
         for (int i = 0; i < WAITS; i++) threads[i].join();
         System.out.println("ended " + ended + ", still there: " + never.isAlive());

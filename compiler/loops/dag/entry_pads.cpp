@@ -47,19 +47,17 @@ const DAGnodeT *variable_of(const bbattribute *header, const DAGnodeT *node, int
     return node && node->opc == OPC_MERGEDSTORE && node->bbattr == header ? node : nullptr;
 }
 
-// How far a round moves the variable, at most. 0: some do not, or not all of them the same way.
-int64_t step_of(const bbattribute *header, const DAGnodeT *node) {
-    int64_t offset = 0, farthest = 0;
+// How far a round moves the variable at most, if all of them move it the same way; 0: they do not.
+int64_t stride_of(const bbattribute *header, const DAGnodeT *node) {
+    int64_t offset = 0, longest = 0;
     const DAGnodeT *variable = variable_of(header, node, offset);
     if (!variable || variable->nargs < 2) return 0;
-    bool rises = false, falls = false;
     for (const DAGnodeT *next : std::span(variable->args + 1, variable->nargs - 1)) {
         int64_t step = 0;
-        if (variable_of(header, next, step) != variable || step == 0) return 0;
-        (step > 0 ? rises : falls) = true;
-        farthest = std::max(farthest, std::abs(step));
+        if (variable_of(header, next, step) != variable || step == 0 || step * longest < 0) return 0;
+        if (std::abs(step) > std::abs(longest)) longest = step;
     }
-    return rises != falls ? farthest : 0;
+    return std::abs(longest);
 }
 
 // Whoever goes round has passed the block.
@@ -69,40 +67,40 @@ bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
     return true;
 }
 
-// One side is a counter and the other one stays the same, so that they meet.
-bool ends_by_counting(const Leaving &l, const DAGnodeT *test) {
-    const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
-    const std::span args(test->args, test->nargs);
-    const auto n_counters = std::ranges::count_if(args, [&](auto *arg) { return step_of(header, arg) != 0; });
-    const auto n_fixed = std::ranges::count_if(args, [&](auto *arg) { return arg && arg->nest > l.level; });
-    return Get_COMPARE(test->record) >= JMP_LT && n_counters == 1 && n_counters + n_fixed == test->nargs;
+// `i <= n` is no end when n is the largest int, and for `i < n` it is that one alone, which longer steps may
+// pass by.
+bool is_noticed(const DAGnodeT *test, bool stays_when_taken, int64_t stride) {
+    for (const DAGnodeT *arg : std::span(test->args, test->nargs))
+        if (Is_leaf_dnode(arg)) return stride + std::abs(int64_t{Get_IMM32(arg->record)}) <= INT32_MAX;
+    const int kind = stays_when_taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
+    return test->nargs == 1 || (stride == 1 && (kind == JMP_LT || kind == JMP_GT));
 }
 
-// `i <= n` is no end when n is the largest int, and `i < n` none for who steps over that.
-bool may_always_hold(const Leaving &l, const DAGnodeT *test, bool taken) {
+// One side is a counter and the other one stays the same, so that they meet.
+bool ends_by_counting(const Leaving &l, const DAGnodeT *test, bool stays_when_taken) {
     const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
-    const int kind = taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
-    const std::span args(test->args, test->nargs);
-    return test->nargs == 2 && std::ranges::none_of(args, Is_leaf_dnode) &&
-           (kind == JMP_LE || kind == JMP_GE ||
-            std::ranges::any_of(args, [&](auto *arg) { return step_of(header, arg) > 1; }));
+    int n_counters = 0, n_fixed = 0;
+    int64_t stride = 0;
+    for (const DAGnodeT *arg : std::span(test->args, test->nargs)) {
+        const int64_t own = stride_of(header, arg);
+        if (own) stride = own, ++n_counters;
+        n_fixed += arg && arg->nest > l.level;
+    }
+    return Get_COMPARE(test->record) >= JMP_LT && n_counters == 1 && n_counters + n_fixed == test->nargs &&
+           is_noticed(test, stays_when_taken, stride);
 }
 
 bool ends_by_counting(const Leaving &l) {
     const auto stays = [&](int to) { return l.is_inside(l.np->minfo->bb_table[to]); };
-    const auto leaves = [&](const dag_block &block) {
-        const bbattribute *bb = block.bb;
-        return l.holds(bb) && !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
-    };
-    const bool has_other_exits = std::ranges::count_if(l.blocks(), leaves) > 1;
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
-        if (!leaves(block) || !is_in_each_round(l, bb)) continue;
         const cattr *branch = branch_of(bb);
-        for (int i = 0; branch && Is_branch_cattr(branch) && i < bb->n_code; ++i) {
+        const bool leaves = !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
+        if (!branch || !Is_branch_cattr(branch) || !l.holds(bb) || !leaves || !is_in_each_round(l, bb))
+            continue;
+        for (int i = 0; i < bb->n_code; ++i) {
             const DAGnodeT *node = block.code[i].node;
-            if (bb->code[i] == branch && node && ends_by_counting(l, node) &&
-                !(has_other_exits && may_always_hold(l, node, stays(bb->fwd_entry[1]))))
+            if (bb->code[i] == branch && node && ends_by_counting(l, node, stays(bb->fwd_entry[1])))
                 return true;
         }
     }

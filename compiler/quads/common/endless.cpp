@@ -95,16 +95,17 @@ int64_t step_of(std::span<bbattribute *const> level, int local) {
     return one_way ? step : 0;
 }
 
-// The operand is made from nothing that the loop changes, but for memory.
+// The operand is made from nothing that the loop changes, but for memory, which it may read.
 bool stays_the_same(std::span<bbattribute *const> level, const bbattribute *bb, int before,
-                    const dunit *operand, int depth = 0) {
+                    const dunit *operand, bool &reads_memory, int depth = 0) {
     constexpr int DEEPEST = 4;
     if (!is_local_dunit(operand)) return true;
     if (depth == DEEPEST) return false;
     bool stays = true;
     const auto look_at = [&](const bbattribute *at, int i) {
+        reads_memory |= memory_read(at->code[i]) != 0;
         for_each_source(at->code[i], [&](const dunit *source) {
-            stays = stays && stays_the_same(level, at, i, source, depth + 1);
+            stays = stays && stays_the_same(level, at, i, source, reads_memory, depth + 1);
         });
     };
     const LocalWords words = words_of(operand);
@@ -144,7 +145,7 @@ bool has_round_without(Mark mark, const methodinformation *minfo, int header,
 
 // `for (int i = 0; i <= n; i++) if (done[0]) break;` waits when n is the largest int, `i < n; i += 2` does,
 // too: the counter steps over the ints that would end the loop, if there are any.
-bool may_step_over_end(const cattr *branch, bool taken, int64_t step) {
+bool may_step_over_end(const bbattribute *bb, const cattr *branch, bool taken, int64_t step) {
     const int kind = taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
     int64_t n_ends = kind == JMP_LT || kind == JMP_GT;  // whatever the limit is
     const bool first = is_literal(src1_cattr(branch));
@@ -153,6 +154,12 @@ bool may_step_over_end(const cattr *branch, bool taken, int64_t step) {
         const int64_t value =
             Get_OPC(branch) == OPC_ICMP1 ? 0 : constant_of({limit->u, Get_IMM32(branch)}).integer;
         n_ends += (kind == JMP_LT || kind == JMP_LE) != first ? INT32_MAX - value : value - INT32_MIN;
+    } else {
+        constexpr int LONGEST_ARRAY = 1 << 30;
+        for (const dunit *limit : {src1_cattr(branch), src2_cattr(branch)}) {
+            const int writer = last_writer(bb, bb->n_code, words_of(limit));
+            if (writer >= 0 && Get_OPC(bb->code[writer]) == OPC_ARRAYLENGTH) n_ends = LONGEST_ARRAY;
+        }
     }
     return std::abs(step) > n_ends;
 }
@@ -186,18 +193,19 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT || !leaves(bb)) continue;
         int moving[2], n = 0, directions = 0;
         int64_t step = 0;
-        bool has_limit = true;
+        // The limit may be what it waits for: `while (i <= last[0]) i++;`
+        bool has_limit = true, may_wait = has_other_exits;
         for_each_source(branch, [&](const dunit *source) {
             const int local = origin_of(bb, bb->n_code, source).local;
             const int64_t moved = local < 0 ? 0 : step_of(level, local);
-            if (moved == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source);
+            if (moved == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source, may_wait);
             if (moved == 0 || n == 2) return;
             moving[n++] = local;
             step = moved;
             directions += sign_of(moved);
         });
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
-        if (n == 1 && has_other_exits && may_step_over_end(branch, marks[bb->fwd_entry[1]] & INSIDE, step))
+        if (n == 1 && may_wait && may_step_over_end(bb, branch, marks[bb->fwd_entry[1]] & INSIDE, step))
             continue;
         for (int counter : std::span(moving, n)) tests[n_tests++] = {counter, bb};
     }
