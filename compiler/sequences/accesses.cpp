@@ -230,9 +230,10 @@ void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **s
         if (m.size == SZ_QWORD) {
             load_long(ia, dst, m);
         } else {
+            end_address(ia, m, dst);
             const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
             gen_move_gr_memop(ia, reg, m);
-            bind_result(ia, dst.low, reg);
+            return bind_result(ia, dst.low, reg);
         }
     }
     end_address(ia, m, dst);

@@ -13,6 +13,7 @@
 #include "ir/block.h"
 #include "ir/effects.h"
 #include "ir/local_set.h"
+#include "memory/pool.h"
 #include "quads/quads.h"
 #include "quads/simplify/constants.h"
 #include "trace/trace.h"
@@ -237,10 +238,39 @@ struct Block {
     static bool receives_argument(const cattr *c) { return does(c, P_RECEIVES_ARGUMENT); }
 };
 
+// An operand that dies here and wants a certain register tells so where its value is made, unless a call lies
+// between.
+void pass_wishes_back(const bbattribute *bb, uint8_t *wishes) {
+    constexpr int MOST = 8;
+    int wanted[MOST], n = 0;  // those that have a wish
+    for (int i = bb->n_code - 1; i >= 0; --i) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        dunit *made = dest_cattr(c);
+        const LocalWords written = words_of(made);
+        if (written.n == 1 && wishes[written.first]) {
+            made->reg_mask = wishes[written.first];
+            made->u.tag |= TAG_MASK_VALID;
+        }
+        std::fill_n(wishes + written.first, written.n, 0);
+        if (Is_call_cattr(c))
+            while (n > 0) wishes[wanted[--n]] = 0;
+        for_each_source(c, [&](const dunit *source) {
+            if (n == MOST || !is_local_dunit(source) || !(tag_dunit(source) & TAG_MASK_VALID) ||
+                !Get_lastuse_tag(tag_dunit(source)))
+                return;
+            wanted[n++] = data_dunit(source);
+            wishes[data_dunit(source)] = source->reg_mask;
+        });
+    }
+    while (n > 0) wishes[wanted[--n]] = 0;
+}
+
 }  // namespace
 
 int remove_local_copies(methodinformation *minfo) {
     if (Is_no_livevar_minfo(minfo) || is_set(minfo, B_NQCOPYPROPA)) return 0;
+    uint8_t *wishes = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals);
     for (bbattribute *bb : reachable_blocks(minfo)) {
         const Block block = {minfo, bb};
         for (int i = 0; i < bb->n_code; ++i) {
@@ -268,6 +298,7 @@ int remove_local_copies(methodinformation *minfo) {
         for (int i = 0; i < bb->n_code; ++i)
             if (is_offset(bb->code[i]))
                 if (const int last = block.last_reader(i); last > i) block.add_to_addresses(i, last);
+        pass_wishes_back(bb, wishes);
     }
     return 0;
 }
