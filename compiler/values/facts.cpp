@@ -20,6 +20,7 @@ known_facts new_facts(const methodinformation *minfo) {
 
 void copy_facts(const methodinformation *minfo, known_facts &to, const known_facts &from) {
     std::copy_n(from.locals, minfo->nlocals, to.locals);
+    to.has_lengths = from.has_lengths;
     std::copy_n(from.checked, from.n_checked, to.checked);
     to.n_checked = from.n_checked;
 }
@@ -34,7 +35,8 @@ const value_class *common_class(const value_class *a, const value_class *b) {
 }
 
 known_value common_value(const known_value &a, const known_value &b) {
-    return {hull(a.range, b.range), a.not_null && b.not_null, common_class(a.type, b.type)};
+    return {hull(a.range, b.range), a.not_null && b.not_null,
+            a.length_of == b.length_of ? a.length_of : int16_t{-1}, common_class(a.type, b.type)};
 }
 
 int words_popped(const cattr *c) {
@@ -54,6 +56,7 @@ void value_walk::begin_block(const bbattribute *block, known_facts &facts, bool 
     std::copy_n(facts.words, depth = facts.n_words, stack);
     if (!for_good) return copy_facts(minfo, now, facts);
     std::swap(now.locals, facts.locals);
+    now.has_lengths = facts.has_lengths;
     std::copy_n(facts.checked, now.n_checked = facts.n_checked, now.checked);
 }
 
@@ -63,13 +66,17 @@ bool fits_a_byte(int offset) { return offset >= INT8_MIN && offset <= INT8_MAX; 
 
 // ================ Elements that exist
 
-void add_elements(known_facts &facts, int array, int index, int low, int high) {
+void add_elements(known_facts &facts, int array, int index, int low, int high, bool may_be_negative) {
     if (!fits_a_byte(low) || !fits_a_byte(high)) return;
     const checked_elements added{static_cast<uint16_t>(array), static_cast<uint16_t>(index),
-                                 static_cast<int8_t>(low), static_cast<int8_t>(high)};
+                                 static_cast<int8_t>(low), static_cast<int8_t>(high), may_be_negative};
     for (int i = 0; i < facts.n_checked; ++i) {
         checked_elements &e = facts.checked[i];
         if (!e.is_same_pair(added)) continue;
+        if (may_be_negative || e.may_be_negative) {
+            if (!may_be_negative || low < e.low || e.high < low) e = added;
+            return;
+        }
         // All between two that exist do, too: an index that wraps between them is not below a length.
         e.low = std::min(e.low, added.low);
         e.high = std::max(e.high, added.high);
@@ -82,18 +89,25 @@ void add_elements(known_facts &facts, int array, int index, int low, int high) {
 
 }  // namespace
 
+// The local whose array or string is as long, or -1.
+static int measured_by(const known_facts &facts, const stack_word &length) {
+    return length.is_local() ? facts.locals[length.local].length_of : length.value.length_of;
+}
+
 void note_below_length(known_facts &facts, const stack_word &index, int_range range,
                        const stack_word &length) {
-    if (index.local >= 0 && length.length_of >= 0 && range.is_natural())
-        add_elements(facts, length.length_of, index.local, index.offset, index.offset);
+    const int array = measured_by(facts, length);
+    if (index.local >= 0 && array >= 0)
+        add_elements(facts, array, index.local, index.offset, index.offset, !range.is_natural());
 }
 
 namespace {
 
-bool are_known(const known_facts &facts, int array, int index, int offset) {
+bool are_known(const known_facts &facts, int array, int index, int offset, bool may_be_negative) {
     for (int i = 0; i < facts.n_checked; ++i) {
         const checked_elements &e = facts.checked[i];
-        if (e.array == array && e.index == index) return e.low <= offset && offset <= e.high;
+        if (e.array == array && e.index == index)
+            return e.low <= offset && offset <= e.high && (may_be_negative || !e.may_be_negative);
     }
     return false;
 }
@@ -101,8 +115,8 @@ bool are_known(const known_facts &facts, int array, int index, int offset) {
 }  // namespace
 
 bool is_below_length(const known_facts &facts, const stack_word &index, const stack_word &length) {
-    return index.local >= 0 && length.length_of >= 0 &&
-           are_known(facts, length.length_of, index.local, index.offset);
+    const int array = measured_by(facts, length);
+    return index.local >= 0 && array >= 0 && are_known(facts, array, index.local, index.offset, true);
 }
 
 namespace {
@@ -132,8 +146,10 @@ void forget_local(value_walk &walk, int local) {
     keep_lengths(walk.now, local);
     for (int i = 0; i < walk.depth; ++i) {
         if (walk.stack[i].local == local) walk.stack[i].local = -1;
-        if (walk.stack[i].length_of == local) walk.stack[i].length_of = -1;
+        if (walk.stack[i].value.length_of == local) walk.stack[i].value.length_of = -1;
     }
+    for (int i = 0; walk.now.has_lengths && i < walk.minfo->nlocals; ++i)
+        if (walk.now.locals[i].length_of == local) walk.now.locals[i].length_of = -1;
     drop_elements(walk.now, [&](const checked_elements &e) { return e.array == local || e.index == local; });
     walk.now.locals[local] = {};
 }
@@ -149,6 +165,7 @@ void add_to_local(value_walk &walk, int local, int step) {
     }
     keep_lengths(now, local);
     now.locals[local].range = range;
+    now.locals[local].length_of = -1;
     for (int i = 0; i < walk.depth; ++i) {
         stack_word &word = walk.stack[i];
         if (word.local != local) continue;
@@ -173,8 +190,9 @@ void copy_elements(known_facts &facts, int local, const stack_word &word) {
     for (int i = 0; i < n; ++i) {
         const checked_elements &e = old[i];
         if (e.index == word.local)
-            add_elements(facts, e.array, local, e.low - word.offset, e.high - word.offset);
-        if (e.array == word.local && word.offset == 0) add_elements(facts, local, e.index, e.low, e.high);
+            add_elements(facts, e.array, local, e.low - word.offset, e.high - word.offset, e.may_be_negative);
+        if (e.array == word.local && word.offset == 0)
+            add_elements(facts, local, e.index, e.low, e.high, e.may_be_negative);
     }
 }
 
@@ -183,10 +201,12 @@ void store(value_walk &walk, int local, stack_word word) {
         if (word.offset) add_to_local(walk, local, word.offset);
         return;
     }
-    const known_value value = walk.value_of(word);
+    known_value value = walk.value_of(word);
+    if (value.length_of == local) value.length_of = -1;
     forget_local(walk, local);
     if (word.local >= 0) copy_elements(walk.now, local, word);
     walk.now.locals[local] = value;
+    walk.now.has_lengths |= value.length_of >= 0;
 }
 
 // ================ The operand stack
@@ -239,15 +259,16 @@ void access_element(value_walk &walk, cattr *c, int words_above) {
     const stack_word index = walk.top(words_above), array = walk.top(words_above + 1);
     const int_range range = walk.value_of(index).range;
     const bool by_locals = array.is_local() && index.local >= 0;
-    const bool exists = (range.is_natural() && range.high < walk.value_of(array).range.low) ||
-                        (by_locals && are_known(now, array.local, index.local, index.offset));
+    const bool exists =
+        (range.is_natural() && range.high < walk.value_of(array).range.low) ||
+        (by_locals && are_known(now, array.local, index.local, index.offset, range.is_natural()));
     if (walk.profits & PROFIT_NO_BOUNDSCHECK) {
         if (exists) c->attr |= CATTR_NO_BOUNDSCHECK;
         if (walk.minfo->il_file) print_element(walk, c, words_above, exists);
     }
     if (exists) return;
     if (array.is_local()) raise_length(now.locals[array.local], std::max(range.low, 0));
-    if (by_locals) add_elements(now, array.local, index.local, index.offset, index.offset);
+    if (by_locals) add_elements(now, array.local, index.local, index.offset, index.offset, false);
     if (index.is_local() && range.high >= 0)
         now.locals[index.local].range = {std::max(range.low, 0), std::min(range.high, INT32_MAX - 1)};
 }
@@ -256,7 +277,7 @@ void access_element(value_walk &walk, cattr *c, int words_above) {
 
 stack_word constant(int32_t value) { return {{{value, value}}}; }
 stack_word of_range(int_range range) { return {{range}}; }
-stack_word fresh(const value_class *type, int_range length = {}) { return {{length, true, type}}; }
+stack_word fresh(const value_class *type, int_range length = {}) { return {{length, true, -1, type}}; }
 
 stack_word result_of_iop2(value_walk &walk, cattr *c) {
     const stack_word left = walk.top(1), right = walk.top();
@@ -326,7 +347,7 @@ stack_word loaded_reference(const value_walk &walk, cattr *c) {
 stack_word length_of(const value_walk &walk) {
     const int_range length = walk.value_of(walk.top()).range;
     stack_word result = of_range({std::max(length.low, 0), length.high});
-    if (walk.top().is_local()) result.length_of = walk.top().local;
+    if (walk.top().is_local() && walk.top().local < INT16_MAX) result.value.length_of = walk.top().local;
     return result;
 }
 
@@ -373,12 +394,12 @@ stack_word result_of(value_walk &walk, cattr *c) {
         case OPC_AGETSTATIC:
             if (const Object *array = constant_array(c))
                 return fresh(class_made(walk, c), {array->length, array->length});
-            return {{{}, false, class_made(walk, c)}};
+            return {{{}, false, -1, class_made(walk, c)}};
         case OPC_ACONST:
         case OPC_AALOAD:
         case OPC_AGETFIELD:
         case OPC_AINVOKE:
-            return {{{}, false, class_made(walk, c)}};
+            return {{{}, false, -1, class_made(walk, c)}};
         case OPC_NEWARRAY:
         case OPC_ANEWARRAY: {
             const int_range length = walk.value_of(walk.top()).range;

@@ -18,6 +18,7 @@ const value_class *common_class(const value_class *a, const value_class *b);
 struct known_value {
     int_range range;  // of an int, or of the length of an array or string
     bool not_null = false;
+    int16_t length_of = -1;             // of an int: the local whose array or string is so long
     const value_class *type = nullptr;  // null: anything
 
     bool operator==(const known_value &other) const = default;
@@ -29,15 +30,16 @@ struct stack_word {
     known_value value;
     int local = -1;
     int offset = 0;
-    int length_of = -1;  // the local whose array or string has this length
 
     bool is_local() const { return local >= 0 && offset == 0; }
 };
 
-// The elements [index + low] to [index + high] of an array exist; both are locals.
+// The elements [index + low] to [index + high] of an array exist; both are locals. Where it may be negative,
+// index + low, which is the same as index + high then, is below the length.
 struct checked_elements {
     uint16_t array, index;
     int8_t low, high;
+    bool may_be_negative;
 
     bool is_same_pair(const checked_elements &other) const {
         return array == other.array && index == other.index;
@@ -46,6 +48,7 @@ struct checked_elements {
 
 struct known_facts {
     known_value *locals;
+    bool has_lengths;  // some local may hold one
     int n_checked;
     checked_elements checked[16];
     int n_words;  // where a block begins: what other blocks have left on top of the operand stack
@@ -75,7 +78,7 @@ struct value_walk {
     }
 };
 
-// Elements that exist because their index, of this range, passed a comparison with the length.
+// The index, of this range, has passed a comparison with the length.
 void note_below_length(known_facts &facts, const stack_word &index, int_range range,
                        const stack_word &length);
 bool is_below_length(const known_facts &facts, const stack_word &index, const stack_word &length);

@@ -68,11 +68,13 @@ bool weaken(int visits, known_facts &known, const known_facts &other) {
         const auto *same = std::find_if(other.checked, end, [&](const auto &o) { return o.is_same_pair(e); });
         const int low = same == end ? 1 : std::max(e.low, same->low),
                   high = same == end ? 0 : std::min(e.high, same->high);
-        const bool differs = low != e.low || high != e.high;
+        const bool may_be_negative = e.may_be_negative || (same != end && same->may_be_negative);
+        const bool differs = low != e.low || high != e.high || may_be_negative != e.may_be_negative;
         changed |= differs;
         if (low > high || (differs && visits > 3)) continue;
         e.low = low;
         e.high = high;
+        e.may_be_negative = may_be_negative;
         *kept++ = e;
     }
     known.n_checked = kept - known.checked;
@@ -108,10 +110,6 @@ bool weaken_words(const Flow &flow, int visits, known_facts &known, int n) {
         changed |= weaken(flow, visits, word.value, flow.walk.value_of(other));
         if (word.local >= 0 && (word.local != other.local || word.offset != other.offset)) {
             word.local = -1;
-            changed = true;
-        }
-        if (word.length_of >= 0 && word.length_of != other.length_of) {
-            word.length_of = -1;
             changed = true;
         }
     }

@@ -93,6 +93,28 @@ public class KnownValues {
         for (int i = a.length; i >= 0; i -= by) s = 3 * s + a[i - 1];
         return s;
     }
+    static int keptLengths(int[] a, int[] b, int i) {
+        int n = a.length, s = 0;
+        if (i < n) s += a[i];
+        if (i % 3 == 0) a = b;
+        if (i % 3 == 1) n++;
+        if (i < n) s += 10 * a[i];
+        n = a.length;
+        for (int k = i - 2; k < n; k += 2) s += 100 * a[k];
+        n = n - 1;
+        if (i >= n) return s;
+        i++;
+        return s + 1000 * a[i];
+    }
+    static int keptLengthOfText(String s, int i) {
+        int n = s.length(), sum = 0;
+        while (i < n) {
+            call();
+            sum = 3 * sum + s.charAt(i++);
+            if (i == 4) s = s.substring(2);
+        }
+        return sum + s.charAt(n - 1);
+    }
     static int madeHere(int n, int i) {
         int[] a = new int[8];
         a[7] = n;
@@ -355,6 +377,9 @@ public class KnownValues {
         print("to length", new Case() { public int run(int i) { return toLength(a, b, i); } }, -2, 8);
         print("to other length", new Case() { public int run(int i) { return toLength(b, a, i); } }, -2, 8);
         print("from length", new Case() { public int run(int i) { return fromLength(a, i); } }, 1, 8);
+        print("kept lengths", new Case() { public int run(int i) { return keptLengths(a, b, i); } }, -3, 8);
+        print("kept lengths, larger", new Case() { public int run(int i) { return keptLengths(b, a, i); } }, -3, 8);
+        print("kept length of a text", new Case() { public int run(int i) { return keptLengthOfText("length", i); } }, -2, 8);
         print("made here", new Case() { public int run(int i) { return madeHere(i, i); } }, -9, 40);
         print("constants", new Case() { public int run(int i) { return constants(upTo(i)); } }, 0, 8);
         print("filled", new Case() { public int run(int i) { return filled(i); } }, 38, 42);

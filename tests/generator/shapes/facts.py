@@ -16,11 +16,14 @@ int:
     ($i < 0 ? $divisor : $i)
     i0 | o.i | c[$i] | h[$i] | s.charAt($i) | ($i * $small / ($small + 1)) | (int) y[$i]
 test:
+ *4 $i < $i | $i >= $i
  *3 $i >= 0 | $i < $a.length | $i >= 0 && $i < $a.length | $i < 0 || $i >= $a.length
     $i < 0 | $i > 0 | $i != 0 | $i == 0 | $i < $number | $i > $number | $i < $i | $i <= $int | $i >= $int | $i == $int
     $i != $int
     ($i & 1) == 0 | $a == $a | m[$i & 3] == a | $int < $int | $i >= 0 && $i < $number
 statement:
+ *4 $i = $a.length; | $i = s.length(); | k += s.charAt($i);
+    s = s.substring(s.length() / 2);
  *5 $i = $int2; | if ($test2) { $statements }
  *2 $i++; | $i--; | $a[$i $off] = $int2; | $a[$i $off] += $int2; | k += $a[$i $off]; | $i = $i;
     if ($test2) { $statements } else { $statement } | if ($test2) return $result; | $i = $test1 ? $int1 : $int1;
