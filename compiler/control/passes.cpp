@@ -130,6 +130,7 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     if (narrows) step(m, "narrow longs", narrow_longs(m, dfq));
     remove_nops(m);
     step(m, "null exceptions", dataflow_Q_propagate_null_exception(m, dfq));
+    if (skip_empty_blocks(m)) order_blocks_anew(m, dfq);
 }
 
 static void run_quad_steps(methodinformation *m, dfq_attr *dfq) {

@@ -8,7 +8,7 @@
 //   dominators.cpp   which blocks every way passes
 //   renumber.cpp     the block table takes the order of the code
 //   straighten.cpp   joins chains of blocks
-//   nops.cpp         empty operations are dropped
+//   nops.cpp         empty operations are dropped, and branches lead past empty blocks
 //   returns.cpp      a common return becomes one for each way to it
 //
 // To edit the graph, add blocks and set successors as you like, then call `put_blocks_in_order`. In between,
@@ -118,6 +118,8 @@ dominators find_post_dominators(const methodinformation *minfo);
 // Drops the operations that earlier passes left empty. Chains of definitions name operations by position, so
 // they are void afterwards.
 void remove_nops(methodinformation *minfo);
+// Leads branches past blocks that do nothing. True: some edges have changed.
+bool skip_empty_blocks(methodinformation *minfo);
 
 // Joins chains of blocks with one way through. `quadruple_form`: the operations carry operands already.
 // Leaves `*joined` 1 when a chain was found; then order and loops must be rebuilt. 0: done, 1: failed.

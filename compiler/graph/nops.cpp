@@ -1,11 +1,12 @@
-// Drops the operations that earlier passes left empty.
+// Drops what earlier passes left empty: operations, and blocks on the way from a branch.
 //
-// Leaves every block's operations dense and n_code their number. Chains of definitions name operations by
-// position, so they are void afterwards.
+// Every block's operations are dense afterwards and n_code is their number. Chains of definitions name
+// operations by position, so they are void.
 
 #include <algorithm>
 
 #include "graph/graph.h"
+#include "ir/block_numbers.h"
 
 void remove_nops(methodinformation *minfo) {
     for (bbattribute *bb : reachable_blocks(minfo)) {
@@ -15,4 +16,37 @@ void remove_nops(methodinformation *minfo) {
         minfo->n_code -= bb->code + bb->n_code - end;
         bb->n_code = end - bb->code;
     }
+}
+
+// Where one gets from a block that does nothing but lead on, or its own number.
+static int behind_empty_blocks(const methodinformation *minfo, int id) {
+    constexpr uint32_t NEEDED = BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY | BBATTR_ENTRY_PAD |
+                                BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT |
+                                BBATTR_LOOP_INNERMOST_ENTRY_POINT;
+    constexpr int MOST_BLOCKS = 4;
+    for (int i = 0; i < MOST_BLOCKS; ++i) {
+        const bbattribute *bb = minfo->bb_table[id];
+        if (bb->n_fwd_entry != 1 || bb->attr & NEEDED ||
+            bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP | BBATTR2_JSR_RETURN) ||
+            !std::all_of(bb->code, bb->code + bb->n_code,
+                         [](const cattr *c) { return Is_nop_cattr(c) || Get_OPC(c) == OPC_GOTO; }))
+            break;
+        id = bb->fwd_entry[0];
+    }
+    return id;
+}
+
+bool skip_empty_blocks(methodinformation *minfo) {
+    bool changed = false;
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        if (bb->n_fwd_entry != 2) continue;
+        for (int side = 0; side < 2; ++side) {
+            const int from = bb->fwd_entry[side], other = bb->fwd_entry[1 - side];
+            const int to = behind_empty_blocks(minfo, from);
+            if (to == from || to == other || from == other) continue;
+            redirect_edges(bb, from, to);
+            changed = true;
+        }
+    }
+    return changed;
 }
