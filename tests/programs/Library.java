@@ -202,6 +202,31 @@ public class Library {
             Check.that("no exception without a token", false);
         } catch (NoSuchElementException e) {
         }
+        String text = ";;a\t b;\u20acc9 ;;", delimiters = " ;\t\u20ac";
+        for (int i = 0; i <= text.length(); i++) {  // every character alone, and those between delimiters
+            StringTokenizer all = new StringTokenizer(text.substring(i), delimiters, true);
+            StringTokenizer some = new StringTokenizer(text.substring(i), delimiters);
+            String token = "";
+            for (int k = i; k <= text.length(); k++) {
+                boolean ends = k == text.length() || delimiters.indexOf(text.charAt(k)) >= 0;
+                if (ends && token.length() > 0) {
+                    Check.that("token", all.nextToken().equals(token) && some.nextToken().equals(token));
+                    token = "";
+                }
+                if (ends && k < text.length())
+                    Check.that("delimiter", all.nextToken().equals(text.substring(k, k + 1)));
+                if (!ends) token += text.charAt(k);
+            }
+            Check.that("nothing left", !all.hasMoreTokens() && some.countTokens() == 0 && !some.hasMoreTokens());
+        }
+        StringTokenizer without = new StringTokenizer("a", null);
+        try {
+            without.hasMoreTokens();
+            Check.that("no exception without delimiters", false);
+        } catch (NullPointerException e) {
+            Check.that("goes on with others", without.nextToken(";").equals("a"));
+        }
+        Check.that("nothing to look at", !new StringTokenizer("", null).hasMoreTokens());
     }
 
     static class Unprintable extends RuntimeException {

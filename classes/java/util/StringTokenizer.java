@@ -6,8 +6,9 @@ public class StringTokenizer implements Enumeration {
     private String delimiters;
     private char largest;   // no character above it is a delimiter
     private int low, high;  // a bit for each delimiter below 32, below 64
-    private int position;
-    private int next;  // where the next token begins, once somebody has asked for it; else -1
+    private int noted;      // characters below that have one: 64, or 0 where delimiters are null
+    private int position;   // behind the last token
+    private int next;       // where the next one begins, -1: nobody has looked for it
 
     public StringTokenizer(String text) { this(text, " \t\n\r"); }
 
@@ -23,7 +24,8 @@ public class StringTokenizer implements Enumeration {
     private void setDelimiters(String delimiters) {
         this.delimiters = delimiters;
         next = -1;
-        largest = 0;
+        largest = delimiters == null ? Character.MAX_VALUE : 0;
+        noted = delimiters == null ? 0 : 64;
         low = high = 0;
         for (int i = 0; delimiters != null && i < delimiters.length(); i++) {
             char c = delimiters.charAt(i);
@@ -33,31 +35,34 @@ public class StringTokenizer implements Enumeration {
         }
     }
 
-    /**
-     * From there on the first character that is a delimiter, or that is none; behind the text without one.
-     */
-    private int find(boolean delimiter, int from) {
+    private boolean isDelimiter(char c) {
+        if (c > largest) return false;
+        return c < noted ? ((c < 32 ? low : high) & 1 << c) != 0 : delimiters.indexOf(c) >= 0;
+    }
+
+    /** The first place from there on where a token may begin. */
+    private int start(int from) {
         String text = this.text;
-        String delimiters = this.delimiters;
-        char largest = this.largest;
-        int low = this.low;
-        int high = this.high;
         int length = text.length();
-        if (from < length && delimiters == null) throw new NullPointerException();
-        for (; from < length; from++) {
-            char c = text.charAt(from);
-            boolean found = c < 64 ? ((c < 32 ? low : high) & 1 << c) != 0 : c <= largest && delimiters.indexOf(c) >= 0;
-            if (found == delimiter) break;
-        }
+        while (from < length && !returnDelimiters && isDelimiter(text.charAt(from))) from++;
         return from;
     }
 
-    private int start(int from) { return returnDelimiters ? from : find(false, from); }
-
-    /** Behind the token that starts there. */
-    private int end(int start) {
-        int end = find(true, start);
-        return end == start && returnDelimiters && end < text.length() ? end + 1 : end;
+    /** Goes on behind the next token, and to the one after it. */
+    private void pass() {
+        String text = this.text;
+        int length = text.length();
+        int end = next;
+        while (end < length && !isDelimiter(text.charAt(end))) end++;
+        if (returnDelimiters) {
+            if (end == next) end++;
+            position = next = end;
+            return;
+        }
+        position = end;
+        do end++;
+        while (end < length && isDelimiter(text.charAt(end)));
+        next = end;
     }
 
     public boolean hasMoreTokens() {
@@ -68,8 +73,7 @@ public class StringTokenizer implements Enumeration {
     public String nextToken() {
         if (!hasMoreTokens()) throw new NoSuchElementException();
         int start = next;
-        position = end(start);
-        next = -1;
+        pass();
         return text.substring(start, position);
     }
 
@@ -84,8 +88,12 @@ public class StringTokenizer implements Enumeration {
     public Object nextElement() { return nextToken(); }
 
     public int countTokens() {
+        int position = this.position;
+        int next = this.next;
         int count = 0;
-        for (int i = start(position); i < text.length(); i = start(end(i))) count++;
+        for (; hasMoreTokens(); count++) pass();
+        this.position = position;
+        this.next = next;
         return count;
     }
 }
