@@ -485,9 +485,22 @@ void emit_branch(const Operation &o, const bbattribute *bb, int next) {
     gen_go_on_in_bb(ia, fall, next);
 }
 
-void emit_guard(const Operation &o, const bbattribute *bb, int next) {
+// The test for null before a guard, which makes it itself: one instruction is both. The general call has a
+// test of its own, the load of the receiver's class.
+cattr *test_before_guard(const bbattribute *bb) {
+    int i = bb->n_code - 1;
+    if (Get_OPC(bb->code[i]) != OPC_CHA_PATCH) return nullptr;
+    do --i;
+    while (i >= 0 && Get_REMOVED(bb->code[i]));
+    cattr *c = i < 0 ? nullptr : bb->code[i];
+    if (!c || Get_OPC(c) != OPC_NULLCHECK || !(c->quadruple.quad_flags2 & QF2_NULLCHECK)) return nullptr;
+    return is_local_dunit(src1_cattr(c)) && !Get_lastuse_tag(tag_dunit(src1_cattr(c))) ? c : nullptr;
+}
+
+void emit_guard(const Operation &o, const bbattribute *bb, cattr *test, int next) {
     jit_assert(bb->n_fwd_entry == 2);
-    gen_cha_patch(o.ia, o.c, bb->fwd_entry[1]);
+    const op_desc receiver = test ? set_operand_int(test, src1_cattr(test)) : VACANT_OP;
+    gen_cha_patch(o.ia, o.c, receiver, bb->fwd_entry[1]);
     gen_go_on_in_bb(o.ia, bb->fwd_entry[0], next);
 }
 
@@ -563,16 +576,17 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
     const uint8_t *const start = ia->CP;
     const CodeOfBlock here(ia, bb->bb_id);
     begin_block(ia, bb);
+    cattr *const test = test_before_guard(bb);
     const cattr *last = nullptr;
     for (ia->codeattr_idx = 0; ia->codeattr_idx < bb->n_code; ++ia->codeattr_idx) {
         cattr **slot = bb->code + ia->codeattr_idx;
         const Operation o = {ia, slot, *slot};
-        if (Get_REMOVED(o.c)) continue;
+        if (Get_REMOVED(o.c) || o.c == test) continue;
         last = o.c;
         enter_line(ia, o.c);
         print_operation(ia, slot);
         if (Get_OPC(o.c) == OPC_CHA_PATCH)
-            emit_guard(o, bb, next);
+            emit_guard(o, bb, test, next);
         else if (Is_branch_cattr(o.c))
             emit_branch(o, bb, next);
         else if (Get_OPC(o.c) == OPC_SWITCH)

@@ -8,7 +8,9 @@
 #include "sequences/late_binding.h"
 #include "sequences/sequences.h"
 #include "trace/trace.h"
+#include "sequences/sources.h"
 #include "x86/instruction.h"
+#include "x86/line_map.h"
 
 struct guarded_call {
     guarded_call *next;
@@ -19,24 +21,37 @@ struct guarded_call {
 
 // One instruction, so that no thread can stand within it. The flags are free between blocks. Prefixes without
 // effect take the place of padding: they stay when the rest becomes a jump, and cost no instruction in a
-// loop.
-static void gen_patchable_no_operation(inst_attr *ia) {
+// loop. Gives the address behind them.
+static uint8_t *gen_patchable(inst_attr *ia, int receiver) {
     constexpr int DS_PREFIX = 0x3E;
     Instruction i;
     begin_instruction(i, ia);
-    SAY(i, "  test eax, 00000000h");
     for (int n = padding_to_line(ia, 0, PATCH_SIZE); n > 0; --n) put_byte(i, DS_PREFIX);
-    put_byte(i, 0xA9);
-    put_dword(i, 0);
+    uint8_t *const address = i.at;
+    if (receiver == NO_REG) {
+        SAY(i, "  test eax, 00000000h");
+        put_byte(i, 0xA9);
+        put_dword(i, 0);
+    } else {
+        SAY(i, "  cmp [%s+00000000h], %s", reg_name(receiver), reg_name(receiver));
+        put_byte(i, 0x39);
+        i.at += modrm_and_sib(ia, i.at, receiver, receiver, 0, 0, 0, true, false, nullptr);
+    }
     end_instruction(i);
+    if (receiver != NO_REG) note_line(ia, ia->md.place.line);
+    return address;
 }
 
-void gen_cha_patch(inst_attr *ia, const cattr *c, int general_bb) {
+void gen_cha_patch(inst_attr *ia, const cattr *c, const op_desc &receiver, int general_bb) {
+    int reg = NO_REG;
+    if (!is_op_vacant(receiver)) {
+        reg = read_operand(ia, receiver);
+        release(ia, reg);
+    }
     const int32_t label = *link_blocks(ia, &general_bb, 1);
     UnscheduledCode here(ia);
-    gen_patchable_no_operation(ia);
     auto *site = wmem_new<guarded_call>(ia->minfo->wsid);
-    *site = {ia->guarded_calls, ia->CP - PATCH_SIZE, c, label};
+    *site = {ia->guarded_calls, gen_patchable(ia, reg), c, label};
     ia->guarded_calls = site;
 }
 

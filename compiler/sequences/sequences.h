@@ -13,7 +13,7 @@
 
 // ================ Guards
 // The end of a block: code that a loaded class may send to `general_bb`.
-void gen_cha_patch(inst_attr *ia, const cattr *c, int general_bb);
+void gen_cha_patch(inst_attr *ia, const cattr *c, const op_desc &receiver, int general_bb);
 void create_patch_sites(inst_attr *ia, methodinformation *minfo);  // after the second pass
 
 // ================ int and reference
