@@ -5,11 +5,11 @@
 // running code changes, and processors keep stores in order, and loads: who sees an object of the new class
 // finds the new word, too.
 
-#include <cstring>
 #include <map>
 
 #include "hierarchy/records.h"
 #include "machine/link_vector.h"
+#include "memory/routine_writer.h"
 #include "runtime/runtime.h"
 
 namespace {
@@ -19,22 +19,11 @@ void *&word_of(const methodblock *mb) { return static_cast<code_info *>(mb->code
 // Where a look-up leaves the address while the arguments take all registers.
 thread_local void *looked_up __attribute__((tls_model("initial-exec")));
 
-struct Writer {
-    uint8_t *at;
-    void bytes(std::initializer_list<int> bytes) {
-        for (int b : bytes) *at++ = b;
-    }
-    void word(int32_t word) {
-        std::memcpy(at, &word, sizeof word);
-        at += sizeof word;
-    }
-};
-
 // In: the arguments, the receiver in eax, which is not null. On the stack: the return address.
 void write_look_up(uint8_t *routine, int slot, bool ecx_is_free) {
     constexpr int CODE = offsetof(methodblock, CompiledCode);
     const int place = reinterpret_cast<char *>(&looked_up) - static_cast<char *>(__builtin_thread_pointer());
-    Writer w{routine};
+    RoutineWriter w{routine};
     if (!ecx_is_free) w.bytes({0x51});                 // push ecx
     w.bytes({0x8B, 0x48, offsetof(Object, methods)});  // mov ecx, [eax + methods]
     w.bytes({0x8B, 0x89});                             // mov ecx, [ecx + slot]

@@ -344,7 +344,6 @@ struct inst_attr : reg_info {
 
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
     struct direct_call *direct_calls;
-    struct receiver_call *interface_calls;
     struct receiver_call *virtualobject_calls;
     struct class_cache_site *class_cache_sites;
     struct store_check_site *store_check_sites;

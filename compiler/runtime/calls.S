@@ -149,4 +149,37 @@ invokeinterface_quick:
     ret 12
 9:  RAISE_MISSING_INTERFACE(12)
 
+// The routine of an interface's method (interface_calls.cpp) does not know the class of the receiver in eax. On the stack,
+// above the return address: the method. Keeps the arguments.
+    .globl interface_call_of_new_class
+interface_call_of_new_class:
+    push ebp
+    mov ebp, esp
+    push eax
+    push edx
+    push ecx
+    PUSH_LAST_FRAME([ebp + 8], ecx)
+    mov edx, [ebp + 4]
+    call meet_receiver              // (receiver, method)
+    UNLINK_LAST_FRAME([esp], ecx, edx)
+    lea esp, [ebp - 12]
+    test eax, eax
+    jz 1f
+    mov [ebp + 4], eax              // `ret` enters the implementation
+    pop ecx
+    pop edx
+    pop eax
+    pop ebp
+    ret
+1:  mov edx, [ebp - 4]
+    mov edx, [edx + OBJ_METHODS]
+    mov edx, [edx]
+    or edx, 1
+    mov ecx, [ebp + 4]
+    mov ecx, [ecx + MB_CLASS]
+    or ecx, 2
+    leave
+    lea esp, [esp + 4]
+    jmp exc_incompatible_class_change_invokeinterface
+
     .section .note.GNU-stack, "", @progbits

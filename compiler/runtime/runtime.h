@@ -70,6 +70,13 @@ void redirect_gate_to_vm_invoker(methodblock *mb);
 // A class is being unloaded: drops what is known of who catches whom.
 void forget_caught_classes();
 
+// ---- Calls through interfaces
+void init_interface_calls();  // at start-up
+// The address of the word through which compiled code calls the interface's method: as any other, with a
+// receiver that has been tested for null. Null: no memory.
+const void *interface_call_word(const methodblock *mb);
+void forget_implementations(const ClassClass *cb);  // which is being unloaded
+
 // Closes the stack's guard zone again, when esp stands above it.
 extern "C" void rearm_guard();
 

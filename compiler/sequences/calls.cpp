@@ -86,11 +86,10 @@ void gen_resolved_invoke(inst_attr *ia, const op_desc &receiver, uint32_t argume
         case INVOKE_OP_INTERFACE:
         case INVOKE_OP_INTERFACE_QUICK: {
             print_call(ia, "opc_invokeinterface_quick", callee);
-            const uint32_t regs = ANY_REG & ~arguments;
-            const int work1 = work_register(ia, regs), work2 = work_register(ia, regs);
-            gen_interface_call(ia, work1, work2, callee);
-            discard(ia, work2);
-            return discard(ia, work1);
+            const void *word = interface_call_word(callee);
+            if (!word) give_up_method("no memory for calls through an interface");
+            _gen_call_through(ia, intptr_t(word));
+            return;
         }
         default:
             print_codefile_ia(ia, "Incorrect optimized INVOKE : opc=%s !!\n", opc_name_table[Get_OPC(*slot)]);

@@ -6,5 +6,3 @@
 // A method of java/lang/Object. The receiver in eax may be an array, which has no method table: `table` then
 // holds its length. `method`: a work register, which may be `table`.
 void gen_invokevirtualobject_call(inst_attr *ia, int table, int method, const methodblock *callee);
-// The receiver in eax implements the callee's interface, or the call raises IncompatibleClassChangeError.
-void gen_interface_call(inst_attr *ia, int work1, int work2, const methodblock *callee);

@@ -43,7 +43,6 @@ class CodeGenerationMonitor {
 // Emitters hang what they leave for later on these; each pass sees its own.
 void reset_lists(inst_attr *ia) {
     ia->direct_calls = nullptr;
-    ia->interface_calls = nullptr;
     ia->virtualobject_calls = nullptr;
     ia->class_cache_sites = nullptr;
     ia->store_check_sites = nullptr;

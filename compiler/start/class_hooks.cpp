@@ -64,6 +64,7 @@ VREG void class_free_hook(ClassClass *cb) {
     print_history("Unloading", cb);
     print_debugfile("GCGCGCGCGC FREECLASS: %s GCGCGCGCGCGCGCGCGCCGCGCGGCGC\n", cb->name);
     forget_caught_classes();
+    forget_implementations(cb);
     if (!(cb->flags & CCF_VERIFIED)) return;
     print_debugfile("           cbJitMemoryBlock=%x, cbMethodsCount=%d\n", 0, cb->cbMethodsCount);
     print_debugfile("DEREGISTER CB: %s\n", cb->name);

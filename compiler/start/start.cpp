@@ -107,6 +107,7 @@ extern "C" int java_lang_Compiler_start(void **vector) {
     select_pc_lookup();
     init_jit_memory();
     cha_init_lock();
+    init_interface_calls();
     init_inlining_limits();
     set_up_loaded_classes();
     unwind_stack = option_word_b & B_UNWIND_STACK;

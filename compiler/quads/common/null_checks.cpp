@@ -161,27 +161,14 @@ static bool has_effect(const bbattribute *bb, const cattr *c) {
     return Is_intry_bbattr(bb) && is_local_dunit(dest_cattr(c));  // the handler might read it
 }
 
-static bool passes_receiver(const cattr *c, const LocalWords &reference) {
-    return Get_OPC(c) == OPC_AARGCOPY && dest_cattr(c)->u.d.data_pair.first == 0 &&
-           words_of(src1_cattr(c)).overlap(reference);
-}
-
-static bool is_interface_call(const cattr *c) {
-    return Is_invoke_cattr(c) && !Is_UnResolve(c) &&
-           (Get_INVOKE_OP(c) == INVOKE_OP_INTERFACE || Get_INVOKE_OP(c) == INVOKE_OP_INTERFACE_QUICK);
-}
-
 // The operation that finds the null itself, or null.
 static cattr *access_behind(const bbattribute *bb, int check) {
     const LocalWords reference = words_of(src1_cattr(bb->code[check]));
-    bool is_receiver = false;  // of the next call
     for (int i = check + 1; i < bb->n_code; ++i) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
         const bool follows = does(c, P_DEREFERENCES) && Get_OPC(c) != OPC_NULLCHECK;
         if (follows && reference.n > 0 && words_of(reference_of(c)).overlap(reference)) return c;
-        is_receiver |= passes_receiver(c, reference);
-        if (is_receiver && is_interface_call(c)) return c;  // which begins with the receiver's class
         if (has_effect(bb, c) || words_of(dest_cattr(c)).overlap(reference)) return nullptr;
     }
     return nullptr;
@@ -196,7 +183,7 @@ int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *) {
             cattr *access = access_behind(bb, i);
             if (!access)
                 c->quadruple.quad_flags2 |= QF2_NULLCHECK;
-            else if (!Is_call_cattr(access) && !Is_UnResolve(access))
+            else if (!Is_UnResolve(access))
                 access->bytecode_index = c->bytecode_index;  // whose exception it raises
         }
     return 0;

@@ -117,10 +117,10 @@ void expand_invoke(Expansion &x) {
             emit_null_check(x, receiver, true);
             break;
         case INVOKE_OP_SUPER_QUICK:
-        case INVOKE_OP_INTERFACE:
-        case INVOKE_OP_INTERFACE_QUICK:
             emit_null_check(x, receiver, false);
             break;
+        case INVOKE_OP_INTERFACE:
+        case INVOKE_OP_INTERFACE_QUICK:
         case INVOKE_OP_ONLY_TARGET:
             emit_null_check(x, receiver, true);
             break;
