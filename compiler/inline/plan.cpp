@@ -113,15 +113,21 @@ bool is_trivial_but_for_lock(const methodinformation *minfo, const mlist *site) 
            type < TRIVIAL_DELEGATES && !is_set(minfo, B_NTRIVINLINING);
 }
 
-// Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in pays.
+bool is_called_in_loop(const methodblock *mb) {
+    return mb->compile_status & (MBSTATUS_CALLED_IN_LOOP | MBSTATUS_RECURSIVE);
+}
+
+// Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in pays,
+// unless a loop calls the method, or it calls itself.
 methodinformation *read_callee(Planner &p, const inline_call *call) {
     methodblock *mb = callee_mb(call->site);
     const bool is_self = call->site->attr & CALL_SELF;
     if (is_around(call, mb) || (is_self && is_set(p.minfo, A_NRECINLINING))) return nullptr;
     const bool only_pasted = is_set(p.minfo, A_NNORMINLINING);
     if (only_pasted && call->site->attr & CALL_VIRTUAL) return nullptr;
-    const bool must_be_direct = only_pasted || (call->place == OUTSIDE_LOOPS && !is_self &&
-                                                !is_trivial_but_for_lock(p.minfo, call->site));
+    const bool must_be_direct =
+        only_pasted || (call->place == OUTSIDE_LOOPS && !is_self && !is_called_in_loop(p.minfo->mb) &&
+                        !is_trivial_but_for_lock(p.minfo, call->site));
     if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY) return nullptr;
     if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
         return nullptr;
@@ -257,6 +263,13 @@ void print_plan(const methodinformation *m, const inline_call *calls) {
 
 // ---- Lists of calls
 
+// A method is compiled at its first call, so after those from which loops may reach it.
+void note_loop(const Planner &p, const mlist *site, int place) {
+    if (target_kind(site) == CALL_TO_METHOD && place != NOT_HERE &&
+        (place != OUTSIDE_LOOPS || is_called_in_loop(p.minfo->mb)))
+        site->mb->compile_status |= MBSTATUS_CALLED_IN_LOOP;
+}
+
 int place_of(const methodinformation *minfo, const bbattribute *bb) {
     if (bb->pass_word[0] || bb->attr2 & BBATTR2_RARE_PATH ||
         Is_attr_bbattr(bb, BBATTR_WITHIN_EXCEPTION_HANDLE_CODE | BBATTR_WITHIN_TRY_RANGE))
@@ -281,9 +294,11 @@ inline_call *calls_of_method(const Planner &p) {
     if (!is_static(m->mb) && !Is_attr_minfo(m, Method_Attr_update_this_object)) own->this_local = 0;
     mark_throw_paths(m);
     inline_call *first = nullptr, **end = &first;
-    for (mlist *site = m->callee_list; site; site = site->next)
-        if (Is_inlinable_mlist(site) && !Is_unreach_bbattr(site->bb) && place_of(m, site->bb) != NOT_HERE)
-            end = add_call(p, end, site, own, place_of(m, site->bb));
+    for (mlist *site = m->callee_list; site; site = site->next) {
+        const int place = Is_unreach_bbattr(site->bb) ? NOT_HERE : place_of(m, site->bb);
+        note_loop(p, site, place);
+        if (Is_inlinable_mlist(site) && place != NOT_HERE) end = add_call(p, end, site, own, place);
+    }
     return first;
 }
 
@@ -292,7 +307,9 @@ inline_call **add_calls_of_body(const Planner &p, inline_call **end, const inlin
                                 const inline_body *body, int number) {
     for (bbattribute *bb : reachable_blocks(call->callee)) bb->pass_word[0] = number++;
     for (const mlist *site = call->callee->callee_list; site; site = site->next) {
-        if (!Is_inlinable_mlist(site) || site->bb->attr2 & BBATTR2_RARE_PATH) continue;
+        if (site->bb->attr2 & BBATTR2_RARE_PATH) continue;
+        note_loop(p, site, call->place);
+        if (!Is_inlinable_mlist(site)) continue;
         auto *copy = wmem_new<mlist>(p.minfo->wsid);
         *copy = *site;
         copy->bb = p.minfo->bb_table[site->bb->pass_word[0]];

@@ -19,6 +19,7 @@ enum MethodStatus : uint32_t {
     MBSTATUS_SECURITY_SAFE = 0x00040000,
     MBSTATUS_SECURITY_UNSAFE = 0x00080000,
     MBSTATUS_RECURSIVE_DISABLE = 0x00100000,
+    MBSTATUS_CALLED_IN_LOOP = 0x00200000,  // or by a method of which this is true
     MBSTATUS_TRANSFER_ENTRY = 0x00400000,  // a running interpreted loop can enter the code
     MBSTATUS_CP_ACCESS = 0x00800000,
     MBSTATUS_THROWS = 0x01000000,
