@@ -325,14 +325,6 @@ const value_class *class_made(const value_walk &walk, const cattr *c) {
     return *kept = made, kept;
 }
 
-// A final static keeps its array once the class is initialised, and an array its length.
-const Object *constant_array(const cattr *c) {
-    const auto *fb = static_cast<const fieldblock *>(c->resolved);
-    if (Is_UnResolve(c) || !fb || !(fb->access & ACC_FINAL) || !is_initialized(fb->clazz)) return nullptr;
-    const auto *object = reinterpret_cast<const Object *>(fb->u.static_value);
-    return object && is_array(object) ? object : nullptr;
-}
-
 // Whoever copies arrays finds their type at the load.
 stack_word loaded_reference(const value_walk &walk, cattr *c) {
     const known_value &value = walk.now.locals[Get_XLOAD_INDEX(c)];
@@ -451,6 +443,13 @@ void follow_kept_store(value_walk &walk, const cattr *c) {
 }
 
 }  // namespace
+
+const Object *constant_array(const cattr *load) {
+    const auto *fb = static_cast<const fieldblock *>(load->resolved);
+    if (Is_UnResolve(load) || !fb || !(fb->access & ACC_FINAL) || !is_initialized(fb->clazz)) return nullptr;
+    const auto *object = reinterpret_cast<const Object *>(fb->u.static_value);
+    return object && is_array(object) ? object : nullptr;
+}
 
 void value_walk::run(cattr *c) {
     const OpcodeRow &op = opcode_table[Get_OPC(c)];

@@ -85,6 +85,10 @@ bool is_below_length(const known_facts &facts, const stack_word &index, const st
 
 int words_popped(const cattr *c);  // -1: not known
 
+// What an AGETSTATIC loads each time: a final static keeps its array once the class is initialised, and an
+// array its length. Null: something else.
+const Object *constant_array(const cattr *load);
+
 // ---- declared.cpp
 // What the operation pushes, as far as names tell; null: anything.
 const ClassClass *class_pushed(const value_walk &walk, const cattr *c);

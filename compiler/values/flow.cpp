@@ -258,7 +258,8 @@ void follow_block(Flow &flow, bbattribute *bb, bool settled) {
 
 // ================ The whole
 
-// Loops end where a comparison with a constant says, or one before or behind it.
+// Loops end where a comparison with a constant, or with the length of a constant array, says, or one before
+// or behind it.
 void find_steps(Flow &flow) {
     const auto add = [&](int32_t value) {
         if (flow.n_steps < static_cast<int>(std::size(flow.steps))) flow.steps[flow.n_steps++] = value;
@@ -268,8 +269,10 @@ void find_steps(Flow &flow) {
         const cattr *branch = branch_of(bb);
         if (!branch || !compares_ints(branch)) continue;
         for (int i = std::max(0, bb->n_code - 4); i < bb->n_code; ++i) {
-            if (Get_OPC(bb->code[i]) != OPC_ICONST) continue;
-            const int32_t value = Get_IMM32(bb->code[i]);
+            const cattr *c = bb->code[i];
+            const Object *array = Get_OPC(c) == OPC_AGETSTATIC ? constant_array(c) : nullptr;
+            if (Get_OPC(c) != OPC_ICONST && !array) continue;
+            const int32_t value = array ? array->length : Get_IMM32(c);
             if (value > INT32_MIN) add(value - 1);
             add(value);
             if (value < INT32_MAX) add(value + 1);
