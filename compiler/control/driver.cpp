@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "dump/dump.h"
+#include "ir/frame.h"
 #include "machine/link_vector.h"
 #include "memory/compile_frame.h"
 #include "memory/pool.h"
@@ -150,6 +151,7 @@ AttemptResult JITGenNativeCode(methodinformation *minfo, int level, void *rejit)
     ++minfo->n_reference;
     create_rejit_info(minfo, rejit);
     set_options(minfo, level);
+    if (minfo->mb->nlocals - minfo->mb->args_size > MOST_LOCALS) give_up_method("frame beyond 32 KB");
     for (const Pass &pass : compile_passes) {
         if (pass.only_optimizing && Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE)) continue;
         if (!survives_injected_fault(minfo, pass.name, level) || !pass.run(a))

@@ -8,6 +8,7 @@
 #include "bytecode/bytecode.h"
 #include "memory/compile_frame.h"
 #include "inline/inline.h"
+#include "ir/frame.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"
 #include "trace/channels.h"
@@ -22,7 +23,7 @@ static bool has_deep_loops(const methodinformation *minfo) {
 
 // What can't be copied into a caller.
 static bool has_foreign_parts(const methodinformation *minfo) {
-    return minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size;
+    return minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size || minfo->nlocals > MOST_LOCALS;
 }
 
 static methodinformation *new_record(methodblock *mb, const methodinformation *caller) {

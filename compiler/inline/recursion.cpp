@@ -245,6 +245,7 @@ int step_of(const mlist *site, int parameter, int args_size) {
         const StackEffect effect = stack_effect(code[i]);
         if (effect.pops < 0) return 0;
         height -= effect.pushes;
+        if (height < parameter) return 0;  // it moves what lies there
         if (height == parameter) {
             const cattr *a = code[i - 2], *b = code[i - 1], *c = code[i];
             const bool steps = Get_OPC(c) == OPC_IOP2 && (c->index == OP_ADD || c->index == OP_SUB) &&

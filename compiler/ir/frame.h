@@ -26,6 +26,8 @@ constexpr int FRAME_SEHR_SIZE = 28;
 // ---- Monitor node, directly below whatever lies above it: link, locked object.
 constexpr int FRAME_SYNC_NODE_SIZE = 8;
 
+constexpr int MOST_LOCALS = 8192;  // besides arguments; with more the frame would be larger than 32 KB
+
 // ---- What precedes the body: CompiledCode - BACKPATCH_ENTRY_SIZE is where unpatched calls arrive.
 constexpr int BACKPATCH_ENTRY_SIZE = 10;
 constexpr int METHOD_ALIGNMENT = 16;

@@ -98,6 +98,16 @@
     invokestatic Corners/switchLoop(I)I
     bipush 71
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "more locals than a frame can hold"
+    iconst_2
+    bipush 7
+    invokestatic Corners/manyLocals(II)I
+    bipush 10
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "recursion whose arguments change places"
+    invokestatic Corners/overflows()I
+    bipush 83
+    invokestatic Check/equal(Ljava/lang/String;II)V
     return
 .end method
 
@@ -535,4 +545,60 @@ First:
     iload_0
 Return:
     ireturn
+.end method
+
+; Ends by calling itself, for which the compiler would want one more.
+.method static manyLocals(II)I
+    .limit stack 4
+    .limit locals 65535
+    iload_0
+    ifgt On
+    iload_1
+    ireturn
+On:
+    iload_0
+    iload_0
+    iconst_1
+    isub
+    iload_1
+    invokestatic Corners/manyLocals(II)I
+    iadd
+    ireturn
+.end method
+
+; The second parameter is always 5, though 1 less than it is computed before.
+.method static endless(II)I
+    .limit stack 4
+    .limit locals 2
+    iload_1
+    ifgt On
+    iload_1
+    ireturn
+On:
+    iconst_0
+    iconst_0
+    invokestatic Corners/endless(II)I
+    iconst_5
+    iload_1
+    iconst_1
+    isub
+    swap
+    invokestatic Corners/endless(II)I
+    iadd
+    ireturn
+.end method
+
+.method static overflows()I
+    .limit stack 2
+    .limit locals 0
+Begin:
+    iconst_5
+    iconst_5
+    invokestatic Corners/endless(II)I
+    ireturn
+End:
+    pop
+    bipush 83
+    ireturn
+    .catch java/lang/StackOverflowError from Begin to End using End
 .end method

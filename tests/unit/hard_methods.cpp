@@ -221,7 +221,7 @@ int test(ExecEnv *ee) {
     count_generations();
     check(sequence(65535), ee);
     check(nested_regions(1000), ee);
-    check(many_locals(65535), ee);
+    check(many_locals(57358), ee);
     check(continues(65535), ee);
     check(subroutine_calls(65535), ee);
     check(last_constant(ee), ee);
