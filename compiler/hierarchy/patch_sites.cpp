@@ -1,8 +1,7 @@
 // Patch sites: one instruction that does nothing and becomes a jump.
 //
-// The jump leads to code that makes the general call. Other threads may be running the site: its first two
-// bytes become a jump to itself, then the rest is written, then the first two bytes. It lies within a cache
-// line, so that each processor sees these steps in order.
+// The jump leads to code that makes the general call. Other threads may be running the site; it lies within a
+// cache line.
 
 #include <cstring>
 #include <span>
@@ -15,16 +14,10 @@ void cha_patch_code(const cha_codeinfo &site, const methodblock *callee) {
     print_genfile("JIT CHA: patch addr=%08x, overriden mtd= %s.%s%s\n",
                   static_cast<unsigned>(reinterpret_cast<uintptr_t>(site.addr)), fb.clazz->name, fb.name,
                   fb.signature);
-    constexpr uint16_t JUMP_TO_SELF = 0xFEEB;
     uint8_t jump[PATCH_SIZE] = {0xE9};
     const int32_t distance = site.target - (site.addr + PATCH_SIZE);
     std::memcpy(jump + 1, &distance, 4);
-    uint16_t head;
-    std::memcpy(&head, jump, sizeof head);
-    auto *place = reinterpret_cast<uint16_t *>(site.addr);
-    __atomic_store_n(place, JUMP_TO_SELF, __ATOMIC_SEQ_CST);
-    std::memcpy(site.addr + sizeof head, jump + sizeof head, PATCH_SIZE - sizeof head);
-    __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+    replace_running_code(site.addr, jump, sizeof jump);
 }
 
 static bool is_still_bound(const patch_site &site) {

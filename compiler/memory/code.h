@@ -64,6 +64,11 @@ struct code_info {
 // The records of a class's methods, one for each method, wired into the method blocks. False: no memory.
 bool alloc_nccb(ClassClass *cb);
 
+// ---- running_code.cpp
+// Replaces an instruction that other threads may be running. Those that come by meanwhile wait there; once it
+// returns, all threads run the new one. The first two bytes lie within a cache line.
+void replace_running_code(uint8_t *site, const uint8_t *code, int n);
+
 void mem_dump();                        // checks the whole structure; prints it once a check has failed
 uint32_t parse_size(const char *text);  // "1.5M", "512K", "4194304"; 0 when it does not parse
 extern uint32_t code_buffer_size;       // VORL_BUFSIZE

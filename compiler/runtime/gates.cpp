@@ -59,8 +59,15 @@ void gen_gate_routine(methodblock *mb) {
     mb->CompiledCode = gate + GATE_STUB;
 }
 
+// Other threads may be running the gate. Where they could see half of a distance, since it does not lie
+// within a cache line, the jump stays as it is: what it leads to looks at `never_compile` first.
+static void redirect_jump(char *at, const void *target) {
+    constexpr int CACHE_LINE = 64;
+    if (reinterpret_cast<uintptr_t>(at + 1) % CACHE_LINE <= CACHE_LINE - 4) set_jump_target(at, target);
+}
+
 void redirect_gate_to_vm_invoker(methodblock *mb) {
     auto *gate = static_cast<char *>(mb->code_info);
-    set_jump_target(gate + PUSH_SIZE, interpreted_call);
-    set_jump_target(gate + GATE_STUB + PUSH_SIZE, interpreted_call);
+    redirect_jump(gate + PUSH_SIZE, interpreted_call);
+    redirect_jump(gate + GATE_STUB + PUSH_SIZE, interpreted_call);
 }

@@ -5,8 +5,7 @@
 // While this thread runs the initialiser of the class, a static access or call is not patched: other threads
 // would pass the site and not wait. It is carried out all the same, and the site asks again the next time.
 //
-// Other threads may be running the site. Its first two bytes become a jump to itself, then the rest is
-// written, then the first two bytes. Threads that patch it at the same time write the same bytes.
+// Other threads may be running the site, and patch it at the same time: they write the same bytes.
 
 #include <cstring>
 #include <map>
@@ -52,13 +51,7 @@ class Patch {
     // Unless another thread has begun to.
     void write(uint8_t *site) const {
         if (*site != CALL) return;
-        constexpr uint16_t JUMP_TO_SELF = 0xFEEB;
-        uint16_t head;
-        std::memcpy(&head, bytes, sizeof head);
-        auto *place = reinterpret_cast<uint16_t *>(site);
-        __atomic_store_n(place, JUMP_TO_SELF, __ATOMIC_SEQ_CST);
-        std::memcpy(site + sizeof head, bytes + sizeof head, n - sizeof head);
-        __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+        replace_running_code(site, bytes, n);
         print_new_code(bytes, n);
     }
 
