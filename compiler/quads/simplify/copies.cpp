@@ -273,12 +273,31 @@ void turn_round(cattr *c, cattr *next) {
     read->u.d.data = made->u.d.data;
 }
 
+bool is_stack_slot(const methodinformation *minfo, int local) {
+    const int slot = local - minfo->nlocals_before_quad;
+    return 0 <= slot && slot < minfo->max_int_stack + minfo->max_fp_stack;
+}
+
+// What a local has got from the stack is read from the local in other blocks: else both would live on.
+void turn_slots_round(Pass &p) {
+    for (int i = p.known.n - 1; i >= 0; --i) {
+        const Copy copy = p.known.copies[i];
+        const unit &from = copy.from.u;
+        if (Get_memclass(from) != MC_LOCAL || !is_stack_slot(p.minfo, from.d.data) ||
+            is_stack_slot(p.minfo, copy.to.d.data))
+            continue;
+        p.known.remove(i);
+        if (const Copy *other = p.known.find(from))
+            p.known.add({copy.to, other->from, copy.bb});
+        else
+            p.known.add({from, {copy.to, 0}, copy.bb});
+    }
+}
+
 // A slot of the operand stack that other blocks have filled: where several ways meet.
 bool arrives_on_stack(const methodinformation *minfo, const bbattribute *bb, int copy) {
     const dunit *from = src1_cattr(bb->code[copy]);
-    const int slot = data_dunit(from) - minfo->nlocals_before_quad;
-    return 0 <= slot && slot < minfo->max_int_stack + minfo->max_fp_stack &&
-           last_writer(bb, copy, words_of(from)) < 0;
+    return is_stack_slot(minfo, data_dunit(from)) && last_writer(bb, copy, words_of(from)) < 0;
 }
 
 void note_result(Pass &p, const bbattribute *bb, int at) {
@@ -388,6 +407,7 @@ bool walk(Pass &p) {
             begin_with_what_arrives(p, bb);
         }
         if (!switches().skips(p.minfo, bb, skipped)) walk_block(p, bb);
+        turn_slots_round(p);
         if (!p.flow) keep_for_others(p, bb);
         previous = bb;
     }
