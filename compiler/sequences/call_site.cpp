@@ -71,8 +71,19 @@ uint32_t prepare_call(inst_attr *ia, cattr **slot, const op_desc &receiver) {
     return arguments;
 }
 
+// Whether another call of the block soon wants room for its arguments.
+static bool makes_room_again(const inst_attr *ia, cattr **slot) {
+    constexpr int FARTHEST = 40;
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    cattr **const end = std::min(bb->code + bb->n_code, slot + FARTHEST);
+    while (++slot < end)
+        if (!Get_REMOVED(*slot) && Is_invoke_cattr(*slot) && !call_words(*slot).only_registers()) return true;
+    return false;
+}
+
 void release_call_arguments(inst_attr *ia, cattr **slot) {
     const CallWords words = call_words(*slot);
     pop_stack(ia, words.integer, words.fp_values);
+    if (current_sp_offset_ia_md(ia) == esp_between_operations(ia) || makes_room_again(ia, slot)) return;
     move_esp(ia, esp_between_operations(ia));
 }

@@ -105,7 +105,7 @@ void gen_move_local_freg(inst_attr *ia, int local, int top, bool is_double, bool
 static int make_room(inst_attr *ia, int slot, bool is_two_word) {
     const int dist = stack_index_to_c_ofst(ia, slot, is_two_word) - current_sp_offset_ia_md(ia);
     if (dist >= 0) return dist;
-    jit_assert(dist <= (is_two_word ? -8 : -4));
+    jit_assert(dist <= -4);
     gen_addsub_gr_i4(ia, gen_sub, ESP, -dist);
     return 0;
 }
