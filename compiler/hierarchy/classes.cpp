@@ -141,6 +141,12 @@ int cha_add_class(ClassClass *cb) {
     return 0;
 }
 
+const uint32_t *count_of_subclasses(const ClassClass *cb) {
+    if (option_word_b & B_NCHA) return nullptr;
+    MonitorGuard guard(cha_lock);
+    return cb->cha_slot ? &classinfo_of(cb)->subclasses.n : nullptr;
+}
+
 // ---- The end of a class
 
 static void remove_subclass(cha_classinfo *from, const cha_classinfo *cp) {

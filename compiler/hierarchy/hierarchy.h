@@ -27,6 +27,10 @@ methodblock *IsDirectBind(const methodinformation *minfo, methodblock *mb);
 // inliner leaves calls through interfaces alone, so no compiled code relies on this answer yet.
 methodblock *IsDirectBindIntf(const methodinformation *minfo, methodblock *intf_mb, int *n_impl);
 
+// How many classes extend this one, in a word that is as long there as the class. It grows before the first
+// instance or array of another one exists. Null: nobody counts.
+const uint32_t *count_of_subclasses(const ClassClass *cb);
+
 // Whether virtual calls of `mb` reach no other method. From now on they may go through the word `only_target`
 // of its `code_info`, and arrive at the right method also when a class overrides it later. Their receivers
 // must have been tested for null.

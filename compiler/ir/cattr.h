@@ -108,6 +108,7 @@ enum QuadFlags2 : uint16_t {
     QF2_IMM32_OCCUPIED = 0x0008,
     QF2_AFTER_ALLOCATION = 0x0010,  // class check behind an allocation
     QF2_MAY_WAIT = 0x0020,          // SYNCENTER, SYNCEXIT: a single thread leaves the monitor alone
+    QF2_NO_SUBCLASS = 0x0040,       // CLASSTYPECHECK: none is needed before a class extends `resolved`
 };
 
 // ---- Opcode and type nibble

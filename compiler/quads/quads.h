@@ -82,7 +82,8 @@
 //   TARGETTYPELOAD             int <- array, int                   class of the elements; the array as QTYPE_EADDR,
 //                                                                  the int is its length
 //   CLASSTYPECHECK             - <- int, ref                       class of the elements, value to be stored; `resolved`:
-//                                                                  a class that takes the value, if one is known
+//                                                                  a class that takes the value, if one is known;
+//                                                                  with QF2_NO_SUBCLASS the first is the array
 //   IGETFIELD ... AGETFIELD    value <- object
 //   IPUTFIELD ... APUTFIELD    - <- object, value
 //   IGETSTATIC ... AGETSTATIC  value <- -

@@ -9,10 +9,11 @@
 // A store compares the object's class with that of the elements; its stub looks whether elements of that
 // class took an object of this one last, and asks the runtime. Where values/ has found a class that takes the
 // value, and to which the elements ought to belong, it is enough that they do; otherwise a stub does all
-// this.
+// this. While nothing extends that class, they must.
 
 #include <initializer_list>
 
+#include "hierarchy/hierarchy.h"
 #include "machine/link_vector.h"
 #include "memory/pool.h"
 #include "runtime/runtime.h"
@@ -41,6 +42,7 @@ struct class_cache_site {
 struct store_check_site {
     store_check_site *next;
     int32_t object, element_class, table;  // registers
+    int32_t array;                         // or NO_REG. Then there is no `element_class`
     bool is_declared;                      // only `is_undeclared` has been asked, and there is no `table`
     ForwardJump is_array, is_other, is_undeclared;
     const uint8_t *behind;
@@ -153,12 +155,20 @@ static StoreTests gen_store_tests(inst_attr *ia, int object, int clazz, int tabl
     return tests;
 }
 
+static const uint32_t *count_of_subclasses_of_elements(const void *declared) {
+    const auto *cb = static_cast<const ClassClass *>(declared);
+    while (cb->element) cb = cb->element;
+    return count_of_subclasses(cb);
+}
+
+// `element_class`: or the array, see QF2_NO_SUBCLASS.
 void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_desc &value, cattr **slot) {
     if (is_op_immediate(value)) {
         jit_assert(get_int_immval(value) == 0);
         return invalidate_lastuse_oprnd(ia, element_class);
     }
     const void *const declared = (*slot)->resolved;
+    const bool has_array = (*slot)->quadruple.quad_flags2 & QF2_NO_SUBCLASS;
     const int object = read_source(ia, value, slot), clazz = read_source(ia, element_class, slot),
               table = declared ? int{NO_REG} : new_register(ia);
     {
@@ -169,7 +179,11 @@ void gen_classtypecheck(inst_attr *ia, const op_desc &element_class, const op_de
         site->element_class = clazz;
         site->table = table;
         site->is_declared = declared;
-        if (declared) {
+        site->array = has_array ? clazz : int{NO_REG};
+        if (has_array) {
+            _gen_cmp_mm_i4(ia, intptr_t(count_of_subclasses_of_elements(declared)), 0, 0);
+            site->is_undeclared = gen_jcc_forward(ia, JMP_NE, true);
+        } else if (declared) {
             _gen_cmp_gr_i4(ia, clazz, intptr_t(declared));
             site->is_undeclared = gen_jcc_forward(ia, JMP_NE, true);
         } else {
@@ -291,7 +305,6 @@ static void look_at_last_store(inst_attr *ia, const store_check_site *site, int 
 static void test_undeclared_store(inst_attr *ia, const store_check_site *site) {
     int table = EAX;
     while (table == site->object || table == site->element_class) ++table;
-    gen_land_here(ia, site->is_undeclared);
     _gen_push_gr(ia, table);
     const StoreTests tests = gen_store_tests(ia, site->object, site->element_class, table, false);
     const ForwardJump is_same = gen_jcc_forward(ia, JMP_UNCOND);
@@ -304,9 +317,7 @@ static void test_undeclared_store(inst_attr *ia, const store_check_site *site) {
 }
 
 // Keeps all registers.
-static void check_store(inst_attr *ia, const store_check_site *site) {
-    continue_at_sp_offset(ia, site->sp_offset);
-    enter_place(ia, site->place);
+static void test_store(inst_attr *ia, const store_check_site *site) {
     if (site->is_declared) {
         test_undeclared_store(ia, site);
     } else {
@@ -326,6 +337,31 @@ static void check_store(inst_attr *ia, const store_check_site *site) {
     for (int reg : {ECX, EDX, EAX}) _gen_pop_gr(ia, reg);
     gen_throw_if(ia, JMP_EQ, EXC_ARRAY_STORE);
     jump_back(ia, JMP_UNCOND, site->behind);
+}
+
+// The class of the elements is loaded into a register that belongs to somebody else.
+static void test_store_into_array(inst_attr *ia, const store_check_site *site) {
+    store_check_site with_class = *site;
+    int &clazz = with_class.element_class = EAX;
+    while (clazz == site->object || clazz == site->array) ++clazz;
+    with_class.behind = ia->CP;
+    continue_at_sp_offset(ia, site->sp_offset - 4);
+    _gen_pop_gr(ia, clazz);
+    jump_back(ia, JMP_UNCOND, site->behind);
+
+    gen_land_here(ia, site->is_undeclared);
+    _gen_push_gr(ia, clazz);
+    load_word(ia, clazz, site->array, offsetof(Object, length));
+    _gen_move_gr_mem(ia, clazz, site->array, clazz, 4, OBJECT_HEADER, SZ_DWORD, SEG_NONE);
+    test_store(ia, &with_class);
+}
+
+static void check_store(inst_attr *ia, const store_check_site *site) {
+    continue_at_sp_offset(ia, site->sp_offset);
+    enter_place(ia, site->place);
+    if (site->array) return test_store_into_array(ia, site);
+    if (site->is_declared) gen_land_here(ia, site->is_undeclared);
+    test_store(ia, site);
 }
 
 static void ask_for_kind(inst_attr *ia, const class_cache_site *site) {

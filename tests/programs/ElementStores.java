@@ -1,11 +1,19 @@
 /** Stores into arrays whose declared class, made class and values all differ. */
 public class ElementStores {
     interface Named {}
-    static class Animal implements Named {}
+    static class Animal implements Named {
+        Animal[] group() { return new Animal[] {null, this}; }
+    }
     static class Dog extends Animal {}
     static final class Cat extends Animal {}
     /** Loaded once the stores below have been compiled. */
-    static class Fox extends Animal {}
+    static class Fox extends Animal {
+        Animal[] group() { return new Fox[] {null, this}; }
+    }
+    /** The first that extends a dog. */
+    static class Puppy extends Dog {
+        Animal[] group() { return new Puppy[] {null, this}; }
+    }
 
     static Animal[] field = new Animal[2];
 
@@ -18,6 +26,11 @@ public class ElementStores {
     static void animal(Animal[] a, Animal o) { a[0] = o; }
     static void dog(Dog[] a, Dog o) { a[0] = o; }
     static void cat(Cat[] a, Cat o) { a[0] = o; }
+    static double weigh(Dog[] a, Dog o, double weight) {
+        double square = weight * weight;
+        a[0] = o;
+        return square + weight;
+    }
     static void named(Named[] a, Named o) { a[0] = o; }
     static void object(Object[] a, Object o) { a[0] = o; }
     static void row(Animal[][] a, Animal[] o) { a[0] = o; }
@@ -74,6 +87,7 @@ public class ElementStores {
                 case 8: cast((Animal[]) a, o); break;
                 case 9: fresh((Animal[]) a); break;
                 case 10: chosen((Animal[]) a, (Animal) o); break;
+                case 11: if (weigh((Dog[]) a, (Dog) o, 1.5) != 3.75) answer = "loses the weight of"; break;
                 default: among((Animal[]) a, new Dog[2], (Animal) o);
             }
         } catch (RuntimeException e) {
@@ -87,7 +101,7 @@ public class ElementStores {
             new Animal[2][], new Dog[2][], new Cat[2][], new int[2][], new String[2]};
         Object[] values = {null, new Animal(), new Dog(), new Cat(), other, new Animal[1], new Dog[1], new int[1],
             "text"};
-        for (int test = 0; test < 12; test++)
+        for (int test = 0; test < 13; test++)
             for (int i = 0; i < arrays.length; i++)
                 for (int k = 0; k < values.length; k++) attempt("" + test, test, arrays[i], values[k]);
         System.out.println(rounds(new Animal[2], new Dog[2], new Cat()) + " " + rounds(new Animal[2], new Dog[2], other));
@@ -99,6 +113,8 @@ public class ElementStores {
         all(new Dog(), new Dog[2]);
         // From here on another class can be among the animals.
         Animal fox = (Animal) Class.forName("ElementStores$Fox").newInstance();
-        all(fox, new Fox[] {null, (Fox) fox});
+        all(fox, fox.group());
+        Animal puppy = (Animal) Class.forName("ElementStores$Puppy").newInstance();
+        all(puppy, puppy.group());
     }
 }

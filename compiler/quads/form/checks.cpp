@@ -1,6 +1,7 @@
 // The checks that Java asks for before an access become operations of their own, so that later passes can
 // move, join or drop them.
 
+#include "hierarchy/hierarchy.h"
 #include "machine/link_vector.h"
 #include "quads/form/transform.h"
 #include "trace/assert.h"
@@ -46,14 +47,31 @@ static void expand_element_access(Expansion &x, int array) {
     emit(x, x.c);
 }
 
+// Arrays of the declared class alone can come here, so far.
+static bool has_no_subclass_yet(const ClassClass *declared) {
+    while (declared && declared->element) declared = declared->element;
+    const uint32_t *n = declared && !declared->element_type && !is_interface(declared)
+                            ? count_of_subclasses(declared)
+                            : nullptr;
+    return n && *n == 0;
+}
+
 // A reference must fit the class of the elements, which stands behind the last one.
 static void expand_reference_store(Expansion &x) {
     const int value = x.int_top(), array = value - 2, scratch = value + 1;
     const bool has_bounds_check = !(x.c->attr & CATTR_NO_BOUNDSCHECK), fits = x.c->attr & CATTR_NO_TYPECHECK;
+    const bool is_guarded = !fits && has_no_subclass_yet(static_cast<const ClassClass *>(x.c->resolved));
     emit_null_check(x, array, false);
-    if (has_bounds_check || !fits) emit_size_load(x, array);
+    if (has_bounds_check || !(fits || is_guarded)) emit_size_load(x, array);
     if (has_bounds_check) emit_size_check(x, OPC_SIZECHECK, array + 1);
     if (fits) return emit(x, x.c);
+    if (is_guarded) {
+        cattr *check = emit_copy(x, OPC_CLASSTYPECHECK);
+        check->quadruple.quad_flags2 |= QF2_NO_SUBCLASS;
+        set_src1_slot(check, array);
+        set_src2_slot(check, value);
+        return emit(x, x.c);
+    }
     cattr *element_class = emit_copy(x, OPC_TARGETTYPELOAD);
     set_dest_slot(element_class, scratch);
     set_src1_slot(element_class, array);
