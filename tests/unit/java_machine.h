@@ -14,6 +14,7 @@
 #include "host/classes.h"
 #include "host/link_vector.h"
 #include "host/threads.h"
+#include "ir/frame.h"
 #include "memory/code.h"
 #include "memory/pool.h"
 #include "start/start.h"
@@ -77,8 +78,11 @@ inline bool passes_front_end(test_compile &compile, ExecEnv *ee) {
     }
 }
 
+// Its frame would be: the driver lets no pass see it.
+inline bool is_too_large(const methodblock *mb) { return mb->nlocals - mb->args_size > MOST_LOCALS; }
+
 // Calls `visit` (methodblock *) for every method with code of the class library, the test programs and the
-// examples.
+// examples, but for those that are too large.
 template <typename Visit>
 void for_every_method(ExecEnv *ee, Visit visit) {
     for (const char *folder : {"classes", "programs"}) {
@@ -90,7 +94,7 @@ void for_every_method(ExecEnv *ee, Visit visit) {
             CHECK_CASE(cb != nullptr, name.c_str());
             host::take_exception(ee);
             for (int i = 0; cb && i < cb->cbMethodsCount; ++i) {
-                if (cb->methods[i].code) visit(cb->methods + i);
+                if (cb->methods[i].code && !is_too_large(cb->methods + i)) visit(cb->methods + i);
             }
         }
     }
