@@ -198,7 +198,10 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
         return false;
     const cattr *c = *before;
     const dunit *src1 = src1_cattr(c), *src2 = src2_cattr(c);
-    if ((tag_dunit(dest_cattr(c)) | tag_dunit(src1) | tag_dunit(src2)) & TAG_FROM_MEMORY) return false;
+    // A constant is applied to what has been loaded, unless it is a mask, which the load may do.
+    const bool is_loaded = is_literal(src2) && Get_SUBOP(c) != OP_AND;
+    if ((tag_dunit(dest_cattr(c)) | (is_loaded ? 0 : tag_dunit(src1)) | tag_dunit(src2)) & TAG_FROM_MEMORY)
+        return false;
     const int value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
     if (value == 0 || is_literal(src1) || find_joined(ia, before).n_before) return false;
     switch (Get_SUBOP(c)) {
@@ -208,7 +211,8 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
             return value != -1;
         case OP_ADD:
         case OP_SUB:  // in place: others may go through an address
-            return is_same_value(dest_cattr(c), src1);
+            return is_same_value(dest_cattr(c), src1) ||
+                   (is_literal(src2) && is_local_dunit(src1) && Get_lastuse_tag(tag_dunit(src1)));
         case OP_SHR:
         case OP_USHR:
             return is_literal(src2) && value & 31;
