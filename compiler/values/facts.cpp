@@ -279,9 +279,17 @@ stack_word constant(int32_t value) { return {{{value, value}}}; }
 stack_word of_range(int_range range) { return {{range}}; }
 stack_word fresh(const value_class *type, int_range length = {}) { return {{length, true, -1, type}}; }
 
+// 7 - (i & 7): the constant has all bits that the number may have, so that none is borrowed. Of a local the
+// difference may be an index in step with a loop, which other passes understand.
+bool turns_bits(int subop, int_range from, const stack_word &number, int_range range) {
+    return subop == OP_SUB && number.local < 0 && from.is_constant() && (from.low & (from.low + 1)) == 0 &&
+           range.is_natural() && range.high <= from.low;
+}
+
 stack_word result_of_iop2(value_walk &walk, cattr *c) {
     const stack_word left = walk.top(1), right = walk.top();
     const int_range a = walk.value_of(left).range, b = walk.value_of(right).range;
+    if (walk.profits & PROFIT_RANGES && turns_bits(Get_SUBOP(c), a, right, b)) c->index = OP_XOR;
     const auto subop = static_cast<SubOp>(Get_SUBOP(c));
     if (walk.profits & PROFIT_RANGES)
         c->attr |= a.is_natural() * CATTR_NOT_NEGATIVE | b.is_natural() * CATTR_SECOND_NOT_NEGATIVE;

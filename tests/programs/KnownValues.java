@@ -184,6 +184,26 @@ public class KnownValues {
         }
         return w;
     }
+    static int turnedBits(int i) {
+        return (7 - (i & 7)) + 10 * (7 - (i & 15)) + 1000 * (8 - (i & 7)) + 31 * (15 - (i >>> 28)) - (6 - (i & 3));
+    }
+    static int stones(int[] a, int i) {
+        while (i < a.length && a[i] == 3) i++;
+        return i < a.length && a[i] == 1 ? i : 0;
+    }
+    static int decidedByCall(int[] a, int i) {
+        int n = 5, last = 4, sum = 0;
+        for (int k = 0; k < 5; k++) {
+            int before = n;
+            last = n = stones(a, i + k);
+            if (last == 0) {
+                sum += before;
+                continue;
+            }
+            sum = sum * 7 + n + before;
+        }
+        return sum * 100 + n * 10 + last;
+    }
     static int offsetCompared(int[] a, int i) {
         if (i + 3 < 2 && i - 1 > 0) return a[i & 3];
         return i < 4 ? -1 : 2;
@@ -393,6 +413,10 @@ public class KnownValues {
         print("bytes", new Case() { public int run(int i) { return bytes(); } }, 0, 0);
         print("limits", new Case() { public int run(int i) { return limits(i); } }, -3, 5);
         print("limits, largest", new Case() { public int run(int i) { return limits(0x7FFFFFFE + i); } }, 0, 2);
+        print("turned bits", new Case() { public int run(int i) { return turnedBits(i); } }, -9, 16);
+        print("decided by a call", new Case() { public int run(int i) {
+            return decidedByCall(new int[] {1, 3, 0, 3, 3, 1, 1, 2, 3}, i);
+        } }, 0, 9);
         print("compared", new Case() { public int run(int i) { return offsetCompared(a, 0x7FFFFFFA + i); } }, 0, 9);
         print("divided", new Case() { public int run(int i) { return divided(i); } }, -20, 20);
         print("chosen", new Case() { public int run(int i) { return chosen(i, a); } }, -7, 8);
