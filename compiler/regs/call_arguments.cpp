@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "ir/effects.h"
 #include "regs/reg_state.h"
 #include "x86/emit.h"
 #include "x86/moves.h"
@@ -32,11 +33,8 @@ uint32_t lasting_registers(const inst_attr *ia) {
                                                                   : CALLEE_SAVED_REGS & ia->md.USE_REGS;
 }
 
-// Its former content goes where the call leaves it alone, but is still there to be passed on.
-void leave_register(inst_attr *ia, int reg, uint32_t targets, const op_desc &dispatched) {
-    const op_desc op = ireg_op(ia, reg);
-    const bool is_needed_until_call = is_same_op(op, dispatched);
-    const uint32_t refuges = is_needed_until_call ? ANY_REG & ~targets : lasting_registers(ia);
+// Its former content goes to one of the others, or to memory.
+void leave_register(inst_attr *ia, int reg, uint32_t refuges) {
     const int refuge = _search_free_ireg(ia, refuges, nullptr);
     if (refuge >= 0) {
         gen_move_ireg_ireg(ia, refuge, reg);
@@ -44,6 +42,20 @@ void leave_register(inst_attr *ia, int reg, uint32_t targets, const op_desc &dis
     } else {
         _spillout_ireg(ia, reg, false);
     }
+}
+
+// Nobody reads the local before the next call.
+bool waits_for_call(const inst_attr *ia, int local) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    for (int i = ia->codeattr_idx + 1; i < bb->n_code; ++i) {
+        cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        bool reads = false;
+        for_each_source(c, [&](const dunit *source) { reads |= words_of(source).has(local); });
+        if (reads) return false;
+        if (Is_call_cattr(c)) return Is_invoke_cattr(c);
+    }
+    return false;
 }
 
 struct Move {
@@ -88,8 +100,9 @@ void pass_in_registers(inst_attr *ia, Words words, const op_desc &dispatched) {
     }
     for (int reg : set_bits(targets & ia->curr_int_reg_status.in_use)) {
         const op_desc &op = ireg_op(ia, reg);
+        // What the call dispatches on is still needed, all else where the call leaves it alone.
         if (!is_op_immediate(op) && !is_op_register(op) && !dies_here(words, op))
-            leave_register(ia, reg, targets, dispatched);
+            leave_register(ia, reg, is_same_op(op, dispatched) ? ANY_REG & ~targets : lasting_registers(ia));
         vacate_ireg(ia, reg);
     }
     move_all(ia, moves, n_moves);
@@ -102,4 +115,17 @@ void pass_in_registers(inst_attr *ia, Words words, const op_desc &dispatched) {
         make_work_ireg(ia, reg);
         _assoc_int_oprnd(ia, word.entry, reg);
     }
+}
+
+void make_room_for_argument(inst_attr *ia, const op_desc &value, uint32_t kept) {
+    const uint32_t wished = wished_registers(value);
+    if (!std::has_single_bit(wished) || is_cached_int_oprnd(ia, value)) return;
+    const int reg = std::countr_zero(wished);
+    const reg_status &s = ia->curr_int_reg_status;
+    const op_desc &op = ireg_op(ia, reg);
+    if (!is_set(s.in_use & s.valid, reg) || is_ireg_hot(ia, reg) || !is_op_local(op) ||
+        !waits_for_call(ia, op.value))
+        return;
+    leave_register(ia, reg, lasting_registers(ia) & ~kept);
+    vacate_ireg(ia, reg);
 }

@@ -50,7 +50,7 @@ static void bind_operand(inst_attr *ia, int reg, const op_desc &op) {
                                                 : 0));
 }
 
-static uint32_t wished_registers(const op_desc &op) {
+uint32_t wished_registers(const op_desc &op) {
     const dunit *origin = op.origin;
     if (!is_op_local(op) || !origin || !(tag_dunit(origin) & TAG_MASK_VALID) || !origin->reg_mask)
         return ANY_REG;

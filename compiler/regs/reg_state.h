@@ -46,6 +46,7 @@ void _load_fp_oprnd(inst_attr *ia, int position, const op_desc &op);
 
 // ---- Free registers and victims
 int _search_free_ireg(inst_attr *ia, uint32_t reg_bit, const op_desc *op);  // -1: none
+uint32_t wished_registers(const op_desc &op);                               // those that it should lie in
 int _alloc_free_ireg(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, const op_desc *op,
                      bool prefer_initial_reg);
 int _spillout_candidate_ireg(inst_attr *ia, uint32_t reg_bit);

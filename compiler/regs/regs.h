@@ -70,6 +70,9 @@ struct argument_word {
 // Binds all words to their registers, whatever these hold now. `dispatched`, which the call needs besides,
 // may stay in a register that the call destroys; all else that lives on leaves the arguments' registers.
 void pass_in_registers(inst_attr *ia, std::span<const argument_word> words, const op_desc &dispatched);
+// The value is about to be made for a call: what lies where it is passed, and would have to leave before the
+// call, leaves now. Registers of `kept` are still read.
+void make_room_for_argument(inst_attr *ia, const op_desc &value, uint32_t kept);
 
 // ================ x87 registers
 

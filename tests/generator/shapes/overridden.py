@@ -6,12 +6,13 @@ code:
  *2 $declare for (int @k = 0; @k < 12; @k++) try { $calls } catch (RuntimeException @e) { log(@k); } return $result;
     $declare $calls $calls return $result;
 declare: $classBase f = $classBase.all[$small & 3], g = $classBase.all[$small & 3];
-target: f | f | f | g | g | $classBase.all[$counter & 3] | $classBase.all[i & 3]
+target: f | f | f | g | g | $classBase.all[$counter & 3] | $classBase.all[i & 3] | f.peer | f.peer | f.peer.peer
 calls: $call | $call | $call $call | $call $call $call
 call:
  *8 i = i * 31 + $answer;
  *3 f = $classBase.all[$counter & 3]; | if ($test1) { $call } | if ($test1) $classBase.load(); | l += $target.wide($long1, $int1);
     if ($test1) { $call } else { $call } | g = f; | f = null;
+    $target.peer = $target;
 answer:
     $target.none() | $target.one($int1) | $target.two($int1, $int1) | $target.three($int1, $target, $int1) | $target.real($double1, $int1)
     $target.small($int1) | $target.locked($int1) | $target.locked($int1) | $target.deep($classBase.few(), $int1) | $target.many($int1, $long1, $double1, $int1, $target)
@@ -19,7 +20,7 @@ answer:
 size: | try { s += 3; } catch (RuntimeException e) { s = 1; } | try { if (fuel == 3) s = f; } finally { s ^= 1; } | $grow | $grow $grow $grow $grow
 grow: if (s == f) s = s * 7 + f; else if (s > 100) f += s & 3; s ^= f << 2; if ((s & 8) == 0) s += 5; f = f * 3 + s;
 load: | | | if (--$class.fuel % 5 == 0) $classBase.load();
-inner: | s += none(); | s += one(s & 3); | s ^= two(s, 3); | s += small(s); for (int i = 0; i < 3; i++) s += one(i);
+inner: | s += peer.one(s); | s += peer.two(s, f) - f; | s ^= peer.peer.two(f, s); | s += none(); | s += one(s & 3); | s ^= two(s, 3); | s += small(s); for (int i = 0; i < 3; i++) s += one(i);
 vnone: int none() { int s = $number; $load $size return s + f; }
 vone: int one(int x) { int s = x; $load $size return s - f; }
 vtwo: int two(int x, int y) { int s = x * 3 + y; $load $size s += one(y); return s; }
@@ -32,7 +33,7 @@ vmany: int many(int x, long l, double d, int y, $classBase o) { int s = x + (int
 vwide: long wide(long l, int x) { int s = x; $load $size $inner return l * 3 + s; }
 method: $vnone | $vone | $vtwo | $vthree | $vreal | $vsmall | $vlocked | $vdeep | $vmany | $vwide
 classes:
-    class $classBase { int f = 3, fuel = 9; \
+    class $classBase { int f = 3, fuel = 9; $classBase peer = this; \
     static $classBase[] all = {new $classBase(), new $classBase(), new $classBase(), new $classBase()}; static int loaded; \
     static int few() { return Generated.i0 & 7; } \
     static void load() { if (loaded < 9) try { all[loaded & 3] = ($classBase) Class.forName("$classLate" + loaded++).newInstance(); } \
