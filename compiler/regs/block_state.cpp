@@ -95,20 +95,16 @@ bool is_power_of_2(const dunit *literal) {
            std::has_single_bit(data_dunit(literal));
 }
 
-// How many registers a division in the level takes: eax, edx, and one for a divisor that is no constant. The
-// level's locals would be stored and loaded again around each.
-int needed_for_division(const loopattribute *level) {
-    int needed = 0;
+// A division takes eax and edx: the level's locals would be stored and loaded again around each.
+bool divides(const loopattribute *level) {
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
         if (bb->attr2 & BBATTR2_RARE_PATH) continue;
-        for (const cattr *c : operations(bb)) {
-            if (Get_OPC(c) != OPC_IOP2 || (Get_SUBOP(c) != OP_DIV && Get_SUBOP(c) != OP_REM)) continue;
-            const dunit *divisor = src2_cattr(c);
-            if (!is_literal(divisor)) return 3;
-            if (!is_power_of_2(divisor)) needed = 2;
-        }
+        for (const cattr *c : operations(bb))
+            if (Get_OPC(c) == OPC_IOP2 && (Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM) &&
+                !(is_literal(src2_cattr(c)) && is_power_of_2(src2_cattr(c))))
+                return true;
     }
-    return needed;
+    return false;
 }
 
 struct LevelEntry {
@@ -191,11 +187,12 @@ void assign_fp_registers(LevelEntry &e, const loopattribute *level) {
 
 reg_info *level_entry_state(inst_attr *ia, const bbattribute *to, const loopattribute *level) {
     const bool calls = holds_calls(level);
-    const int division = calls ? 0 : needed_for_division(level);
-    const uint32_t regs = calls ? CALLEE_SAVED_REGS : division ? ANY_REG & ~(RM_EAX | RM_EDX) : ANY_REG;
+    const uint32_t regs = calls            ? CALLEE_SAVED_REGS
+                          : divides(level) ? ANY_REG & ~(RM_EAX | RM_EDX)
+                                           : uint32_t{ANY_REG};
     // The others are for the level's own values, which always get two.
     const int n_regs = __builtin_popcount(regs), others = NUMBER_OF_INT_WORK_REG - n_regs;
-    const int own = std::max<int>(level->max_inner_ints, 2) + (division == 3) - others;
+    const int own = std::max<int>(level->max_inner_ints, 2) - others;
     LevelEntry e = {ia, to, state_for(ia, to), regs, std::clamp(n_regs - own, 1, n_regs)};
     if (level->int_local_tbl) assign_int_registers(e, level);
     if ((calls && needs_empty_fp_stack(level)) || !level->fp_local_tbl)
