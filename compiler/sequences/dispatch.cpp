@@ -499,6 +499,7 @@ cattr *test_before_guard(const bbattribute *bb) {
 
 void emit_guard(const Operation &o, const bbattribute *bb, cattr *test, int next) {
     jit_assert(bb->n_fwd_entry == 2);
+    if (test) enter_line(o.ia, test);
     const op_desc receiver = test ? set_operand_int(test, src1_cattr(test)) : VACANT_OP;
     gen_cha_patch(o.ia, o.c, receiver, bb->fwd_entry[1]);
     gen_go_on_in_bb(o.ia, bb->fwd_entry[0], next);

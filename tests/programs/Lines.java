@@ -98,6 +98,17 @@ public class Lines {
         return scaled + o.next.real;
     }
 
+    int count(int n) { return (n += field) * 3; }
+
+    static int counts(Lines o, int n) {
+        int sum = 0;
+        for (int i = 0; i < n; i++) {
+            sum += i;
+            sum += o.count(n);
+        }
+        return sum;
+    }
+
     static Object failed() { return Fails.value; }
 
     static Object make(int kind, int n) {
@@ -192,6 +203,7 @@ public class Lines {
                 case 30: result = share(one, zero); break;
                 case 31: result = (int) scale(null, n); break;
                 case 32: result = failed() == null ? 1 : 2; break;
+                case 33: result = counts(null, n); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -202,7 +214,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 33; kind++) {
+            for (int kind = 0; kind < 34; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
