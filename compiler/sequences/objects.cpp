@@ -7,6 +7,7 @@
 
 #include <initializer_list>
 
+#include "ir/local_set.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
 #include "sequences/accesses.h"
@@ -140,12 +141,21 @@ void gen_new_object_section(inst_attr *ia) {
     }
 }
 
+// An object that goes on living across calls belongs where they leave it.
+static int register_for_object(inst_attr *ia, const op_desc &dst) {
+    const methodinformation *minfo = ia->minfo;
+    const bool lives_on = is_op_local(dst) && !Is_no_livevar_minfo(minfo) && minfo->non_volatile_locals &&
+                          local_set(minfo, minfo->non_volatile_locals).has(dst.value);
+    return result_register(
+        ia, dst, lives_on && num_of_free_int_regs(ia, CALLEE_SAVED_REGS) > 0 ? CALLEE_SAVED_REGS : ANY_REG);
+}
+
 void gen_new(inst_attr *ia, const op_desc &dst, cattr **slot) {
     const cattr *c = *slot;
     if (Is_UnResolve(c)) return gen_call_gate(ia, ofs_new, new_register(ia, RM_EAX), c->index, dst);
     const ClassClass *cb = class_named_by(ia, c);
     if (fits_cache(ia, cb->instance_size)) {
-        const int object = result_register(ia, dst);
+        const int object = register_for_object(ia, dst);
         take_object_from_cache(ia, cb, object);
         return bind_result(ia, dst, object);
     }
