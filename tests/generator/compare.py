@@ -231,7 +231,8 @@ def check_batch(options, seeds):
     shapes = {name: Shape(name) for name, _ in seeds}
     texts = dict(shapes[name].write_class(seed, options.methods) for name, seed in seeds)
     machine = Machine(options.build, options.scratch / "-".join(map(str, seeds[0])), options.program)
-    # A method that is no correct Java, as some are by bad luck, throws an error when it is called.
+    # Lines tell where an exception comes from. A method that is no correct Java, as some are by bad luck, throws an error.
+    texts = {name: text if text.startswith(".class") else in_lines(text) for name, text in texts.items()}
     errors = machine.compile(texts, "-proceedOnError")
     for error in re.findall(r"ERROR in \S+?(\w+)\.java.*\n.*\n.*\n(.*)", errors)[:3]:
         print(f"{error[0]} is not all correct Java: {error[1]}", file=sys.stderr)
