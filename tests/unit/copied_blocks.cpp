@@ -6,6 +6,7 @@
 // Without arguments it runs a test program that fails by itself. Some of the random methods run here, too.
 
 #include "control/driver.h"
+#include "host/traces.h"
 #include "java_machine.h"
 #include "graph/graph.h"
 
@@ -28,6 +29,7 @@ bool enter_copy(Attempt &a) {
 }
 
 int run_class(ExecEnv *ee) {
+    host::trace_routines = &jit_traces;
     std::vector<Pass> passes;
     for (const Pass &pass : compile_passes) {
         passes.push_back(pass);
