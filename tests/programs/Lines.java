@@ -1,6 +1,7 @@
 // run:
 // run: VORL_COMPILEOPT=NINLINING
 // run: VORL_COMPILEOPT=NSCHEDULE
+// run: MORAV_RESOLVE=late
 // run: VORL_PROCESSOR_TYPE=5
 
 /** Stack traces name the line of each frame, whoever finds the exception, and where a statement has several lines. */
@@ -62,6 +63,14 @@ public class Lines {
             a.length;
         if (n == one) return 0;
         return a[same - 1];
+    }
+
+    int once;
+
+    /** The second field is looked up when the code gets there. */
+    static int unread(Lines o) {
+        int unread = o.field;
+        return o.once;
     }
 
     static int sum(int[] a, int from, int n) {
@@ -204,6 +213,7 @@ public class Lines {
                 case 31: result = (int) scale(null, n); break;
                 case 32: result = failed() == null ? 1 : 2; break;
                 case 33: result = counts(null, n); break;
+                case 34: result = unread(null); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -214,7 +224,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 34; kind++) {
+            for (int kind = 0; kind < 35; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }

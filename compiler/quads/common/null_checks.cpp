@@ -181,10 +181,12 @@ int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *) {
             cattr *c = bb->code[i];
             if (Get_OPC(c) != OPC_NULLCHECK || Get_REMOVED(c)) continue;
             cattr *access = access_behind(bb, i);
-            if (!access)
+            // The access raises the exception where the check stands; unless it has to find its names yet, by
+            // where it stands itself.
+            if (!access || (Is_UnResolve(access) && access->bytecode_index != c->bytecode_index))
                 c->quadruple.quad_flags2 |= QF2_NULLCHECK;
-            else if (!Is_UnResolve(access))
-                access->bytecode_index = c->bytecode_index;  // whose exception it raises
+            else
+                access->bytecode_index = c->bytecode_index;
         }
     return 0;
 }
