@@ -104,8 +104,10 @@ public final class StringBuffer {
     }
 
     public synchronized StringBuffer append(char c) {
-        if (count == value.length) grow(count + 1);
-        value[count++] = c;
+        int index = count;
+        if (index == value.length) grow(index + 1);
+        count = index + 1;
+        value[index] = c;
         return this;
     }
 

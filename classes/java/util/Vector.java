@@ -115,8 +115,10 @@ public class Vector implements Cloneable {
     }
 
     public final synchronized void addElement(Object element) {
-        if (elementCount == elementData.length) grow(elementCount + 1);
-        elementData[elementCount++] = element;
+        int index = elementCount;
+        if (index == elementData.length) grow(index + 1);
+        elementCount = index + 1;
+        elementData[index] = element;
     }
 
     public final synchronized boolean removeElement(Object element) {
