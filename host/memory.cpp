@@ -168,16 +168,18 @@ Object *new_array(int type, int count, ExecEnv *ee) {
 }
 
 Object *enlarge_array(Object *array, int least, ExecEnv *ee) {
-    const int64_t length = array->length, size = element_size(array_type(array));
-    const int64_t longer = std::max<int64_t>(least, length + std::max<int64_t>(length / 4, 32));
-    const int64_t taken = room_for(length * size), more = room_for(longer * size) - taken;
+    // Unsigned, a quarter more than the longest array fits in 32 bits: products of longs would take their
+    // time.
+    const uint32_t length = array->length, size = element_size(array_type(array));
+    const uint32_t longer = std::max<uint32_t>(least, length + std::max<uint32_t>(length / 4, 32));
+    const int64_t taken = room_for(uint64_t{length} * size), more = room_for(uint64_t{longer} * size) - taken;
     if (reinterpret_cast<char *>(array) + taken == ee->cache_next && more <= ee->cache_room) {
         ee->cache_next += more;
         ee->cache_room -= more;
         array->length = longer;
         return array;
     }
-    const int64_t doubled = std::clamp<int64_t>(2 * length, least, INT32_MAX);
+    const int64_t doubled = std::clamp<int64_t>(2 * int64_t{length}, least, INT32_MAX);
     Object *copy = new_array(array_type(array), doubled, ee);
     if (copy) std::memcpy(elements<char>(copy), elements<char>(array), length * size);
     return copy;
