@@ -4,7 +4,8 @@
 // load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
 // operation whose result is only stored writes where the store does. In `a[i++]` the old i is such a copy:
 // the increment waits until it has been read. In `a[i + 1]` the constant becomes part of the address, so that
-// the element is found by i itself.
+// the element is found by i itself. Last of all, what is wanted in a certain register, as a call wants its
+// arguments, says so where it is made.
 //
 // Needs and keeps the marks of last uses and the live sets.
 
