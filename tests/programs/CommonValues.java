@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 20;
+    static final int WAITS = 21;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -285,6 +285,13 @@ public class CommonValues {
                 break;
             case 18:  // waits for its limit
                 for (int i = 0; i <= limit[0]; i++);
+                break;
+            case 19:  // the end that it counts away from is far behind the largest int
+                n = 1;
+                do {
+                    if (n <= 0) return;
+                    n++;
+                } while (latest[0] == 0);
                 break;
             default:
                 CommonValues p = this;

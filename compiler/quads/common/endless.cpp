@@ -164,6 +164,14 @@ bool may_step_over_end(const bbattribute *bb, const cattr *branch, bool taken, i
     return std::abs(step) > n_ends;
 }
 
+// `while (i > 0 && !done[0]) i++;` ends, but only when the counter has gone past the largest int: too late
+// for who waits. `is_first`: the counter is the first operand.
+bool moves_away_from_end(const cattr *branch, bool taken, bool is_first, int64_t step) {
+    const int kind = taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
+    const bool ends_above = kind == JMP_LT || kind == JMP_LE, ends_below = kind == JMP_GT || kind == JMP_GE;
+    return (step > 0) == is_first ? ends_below : ends_above;
+}
+
 }  // namespace
 
 bool has_changing_exit(const methodinformation *minfo, const bbattribute *header) {
@@ -205,7 +213,11 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
             directions += sign_of(moved);
         });
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
-        if (n == 1 && may_wait && may_step_over_end(bb, branch, marks[bb->fwd_entry[1]] & INSIDE, step))
+        const bool taken = marks[bb->fwd_entry[1]] & INSIDE;
+        const bool is_first = n == 1 && origin_of(bb, bb->n_code, src1_cattr(branch)).local == moving[0];
+        if (n == 1 && may_wait &&
+            (moves_away_from_end(branch, taken, is_first, step) ||
+             may_step_over_end(bb, branch, taken, step)))
             continue;
         for (int counter : std::span(moving, n)) tests[n_tests++] = {counter, bb};
     }
