@@ -57,7 +57,7 @@ int64_t stride_of(const bbattribute *header, const DAGnodeT *node) {
         if (variable_of(header, next, step) != variable || step == 0 || step * longest < 0) return 0;
         if (std::abs(step) > std::abs(longest)) longest = step;
     }
-    return std::abs(longest);
+    return longest;
 }
 
 // Whoever goes round has passed the block.
@@ -69,10 +69,9 @@ bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
 
 // `i <= n` is no end when n is the largest int, and for `i < n` it is that one alone, which longer steps may
 // pass by.
-bool is_noticed(const DAGnodeT *test, bool stays_when_taken, int64_t stride) {
+bool is_noticed(const DAGnodeT *test, int kind, int64_t stride) {
     for (const DAGnodeT *arg : std::span(test->args, test->nargs))
         if (Is_leaf_dnode(arg)) return stride + std::abs(int64_t{Get_IMM32(arg->record)}) <= INT32_MAX;
-    const int kind = stays_when_taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
     return test->nargs == 1 || (stride == 1 && (kind == JMP_LT || kind == JMP_GT));
 }
 
@@ -80,14 +79,17 @@ bool is_noticed(const DAGnodeT *test, bool stays_when_taken, int64_t stride) {
 bool ends_by_counting(const Leaving &l, const DAGnodeT *test, bool stays_when_taken) {
     const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
     int n_counters = 0, n_fixed = 0;
-    int64_t stride = 0;
-    for (const DAGnodeT *arg : std::span(test->args, test->nargs)) {
+    int64_t stride = 0;  // of the first operand, as seen from the second
+    for (int i = 0; i < test->nargs; ++i) {
+        const DAGnodeT *arg = test->args[i];
         const int64_t own = stride_of(header, arg);
-        if (own) stride = own, ++n_counters;
+        if (own) stride = i == 0 ? own : -own, ++n_counters;
         n_fixed += arg && arg->nest > l.level;
     }
+    const int kind = stays_when_taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
+    const bool comes_closer = kind == JMP_LT || kind == JMP_LE ? stride > 0 : stride < 0;
     return Get_COMPARE(test->record) >= JMP_LT && n_counters == 1 && n_counters + n_fixed == test->nargs &&
-           is_noticed(test, stays_when_taken, stride);
+           comes_closer && is_noticed(test, kind, std::abs(stride));
 }
 
 bool ends_by_counting(const Leaving &l) {
