@@ -566,10 +566,10 @@ On:
     ireturn
 .end method
 
-; The second parameter is always 5, though 1 less than it is computed before.
-.method static endless(II)I
-    .limit stack 4
-    .limit locals 2
+; The second parameter is always 5, though 1 less than it is computed before. The third one is for nobody.
+.method static endless(II[I)I
+    .limit stack 5
+    .limit locals 3
     iload_1
     ifgt On
     iload_1
@@ -577,24 +577,27 @@ On:
 On:
     iconst_0
     iconst_0
-    invokestatic Corners/endless(II)I
+    aconst_null
+    invokestatic Corners/endless(II[I)I
     iconst_5
     iload_1
     iconst_1
     isub
     swap
-    invokestatic Corners/endless(II)I
+    aconst_null
+    invokestatic Corners/endless(II[I)I
     iadd
     ireturn
 .end method
 
 .method static overflows()I
-    .limit stack 2
+    .limit stack 3
     .limit locals 0
 Begin:
     iconst_5
     iconst_5
-    invokestatic Corners/endless(II)I
+    aconst_null
+    invokestatic Corners/endless(II[I)I
     ireturn
 End:
     pop
