@@ -53,8 +53,10 @@ correct_direct_binding:
 
 // Finds the method with which the receiver in eax implements the interface method in edx. ecx: address of the site's
 // guess, where in the receiver's table of interfaces the last one stood. Leaves the method block in eax, or goes to
-// `missing` with the method table in esi and the interface in eax; destroys ebx, esi and edi.
+// `missing`, where `implementation_of` finds the rest; destroys ebx, esi and edi.
 .macro find_implementation missing
+    test byte ptr [eax + OBJ_LOCK], OBJ_ARRAY
+    jnz \missing
     mov esi, [eax + OBJ_METHODS]
     mov edi, [esi]
     mov edi, [edi + CB_INTERFACES]
@@ -79,25 +81,36 @@ correct_direct_binding:
 #define SAVE_WORK_REGISTERS push ebx; push esi; push edi
 #define RESTORE_WORK_REGISTERS pop edi; pop esi; pop ebx
 
-// Raises that the class of esi does not implement the interface in eax. Below the return address lie the work registers
-// and `saved_arguments` bytes.
-#define RAISE_MISSING_INTERFACE(saved_arguments) \
-    mov ecx, eax; \
-    or ecx, 2; \
-    mov edx, [esi]; \
+// Raises that the receiver in edx does not implement the interface of the method in ecx.
+#define RAISE_MISSING_INTERFACE \
+    mov ecx, [ecx + MB_CLASS]; \
+    or ecx, 3; \
     or edx, 1; \
-    RESTORE_WORK_REGISTERS; \
-    lea esp, [esp + saved_arguments]; \
     jmp exc_incompatible_class_change_invokeinterface
 
 // Registers as above; keeps all but eax.
     .globl get_invokeinterf_mb_and_set_guess
 get_invokeinterf_mb_and_set_guess:
+    push eax
+    push edx
+    push ecx
     SAVE_WORK_REGISTERS
     find_implementation 9f
-    RESTORE_WORK_REGISTERS
+1:  RESTORE_WORK_REGISTERS
+    pop ecx
+    pop edx
+    lea esp, [esp + 4]
     ret
-9:  RAISE_MISSING_INTERFACE(0)
+9:  mov eax, [esp + 20]
+    mov edx, [esp + 16]
+    call implementation_of      // (receiver, method)
+    test eax, eax
+    jnz 1b
+    RESTORE_WORK_REGISTERS
+    pop ecx
+    pop ecx
+    pop edx
+    RAISE_MISSING_INTERFACE
 
 // An interface call whose method is not resolved at compile time. ebx constant pool, edi index; eax, edx and ecx are
 // the call's arguments, the receiver in eax. Behind the call lie the words of ir/code_sites.h.
@@ -140,14 +153,25 @@ invokeinterface_quick:
     mov edx, [ecx + INTERFACE_SITE_METHOD]
     mov ecx, [ecx + INTERFACE_SITE_GUESS]
     find_implementation 9f
-    RESTORE_WORK_REGISTERS
+1:  RESTORE_WORK_REGISTERS
     add dword ptr [esp + 12], INTERFACE_SITE_SIZE
     push dword ptr [eax + MB_COMPILED_CODE]  // `ret` enters the method
     mov ecx, [esp + 4]
     mov edx, [esp + 8]
     mov eax, [esp + 12]
     ret 12
-9:  RAISE_MISSING_INTERFACE(12)
+9:  mov eax, [esp + 20]
+    mov edx, [esp + 24]
+    mov edx, [edx + INTERFACE_SITE_METHOD]
+    call implementation_of      // (receiver, method)
+    test eax, eax
+    jnz 1b
+    RESTORE_WORK_REGISTERS
+    lea esp, [esp + 8]
+    pop edx
+    mov ecx, [esp]
+    mov ecx, [ecx + INTERFACE_SITE_METHOD]
+    RAISE_MISSING_INTERFACE
 
 // The routine of an interface's method (interface_calls.cpp) does not know the class of the receiver in eax. On the stack,
 // above the return address: the method. Keeps the arguments.
@@ -172,14 +196,9 @@ interface_call_of_new_class:
     pop ebp
     ret
 1:  mov edx, [ebp - 4]
-    mov edx, [edx + OBJ_METHODS]
-    mov edx, [edx]
-    or edx, 1
     mov ecx, [ebp + 4]
-    mov ecx, [ecx + MB_CLASS]
-    or ecx, 2
     leave
     lea esp, [esp + 4]
-    jmp exc_incompatible_class_change_invokeinterface
+    RAISE_MISSING_INTERFACE
 
     .section .note.GNU-stack, "", @progbits

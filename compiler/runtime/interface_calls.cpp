@@ -81,13 +81,6 @@ void write_routine(const methodblock *mb, InterfaceMethod &m) {
     m.routine = routine;
 }
 
-const methodblock *find_implementation(const methodtable *of, const methodblock *mb) {
-    const interfacetable *interfaces = of->classdescriptor->interfaces;
-    for (const interfaceentry &entry : std::span(interfaces->entries, interfaces->count))
-        if (entry.interface == mb->fb.clazz) return of->methods[entry.slots[mb->fb.u.offset]];
-    return nullptr;
-}
-
 }  // namespace
 
 void init_interface_calls() { monitor.init(); }
@@ -115,10 +108,23 @@ void forget_implementations(const ClassClass *cb) {
     }
 }
 
-// The code to call, or null: the receiver's class does not implement the interface.
+// Null: the receiver's class does not implement the interface. A call through an interface may also name a
+// method of java/lang/Object, which no array overrides.
+extern "C" VREG const methodblock *implementation_of(const Object *receiver, const methodblock *mb) {
+    const bool of_interface = is_interface(mb->fb.clazz);
+    if (is_array(receiver)) return of_interface ? nullptr : mb;
+    const methodtable *table = receiver->methods;
+    if (!of_interface) return table->methods[mb->fb.u.offset];
+    const interfacetable *interfaces = table->classdescriptor->interfaces;
+    for (const interfaceentry &entry : std::span(interfaces->entries, interfaces->count))
+        if (entry.interface == mb->fb.clazz) return table->methods[entry.slots[mb->fb.u.offset]];
+    return nullptr;
+}
+
+// The code to call, or null.
 extern "C" VREG const void *meet_receiver(const Object *receiver, const methodblock *mb) {
-    const methodblock *found = find_implementation(receiver->methods, mb);
-    if (!found) return nullptr;
+    const methodblock *found = implementation_of(receiver, mb);
+    if (!found || is_array(receiver)) return found ? found->CompiledCode : nullptr;
     MonitorGuard guard(monitor);
     InterfaceMethod &m = methods()[mb];
     const auto is_known = [receiver](const Implementation &i) { return i.of == receiver->methods; };

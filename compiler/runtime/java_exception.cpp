@@ -79,16 +79,19 @@ void member_message(char *text, const fieldblock *member, bool was_static) {
               member->name, is_method ? member->signature : "", was_static ? "" : " did not");
 }
 
-void interface_message(char *text, const ClassClass *cb, const ClassClass *interface) {
+void interface_message(char *text, const char *class_name, const ClassClass *interface) {
     char name[MESSAGE_SIZE / 2], interface_name[MESSAGE_SIZE / 2];
     vm.format(text, MESSAGE_SIZE, "class %s does not implement interface %s",
-              vm.class_text(cb->name, name, sizeof name),
+              vm.class_text(class_name, name, sizeof name),
               vm.class_text(interface->name, interface_name, sizeof interface_name));
 }
 
 void change_message(char *text, uint32_t ecx, uint32_t edx) {
-    if ((ecx & 2) && (edx & 1)) {
-        interface_message(text, reinterpret_cast<ClassClass *>(edx & ~1u),
+    if ((ecx & 2) && (edx & 1)) {  // edx: the receiver if ecx is odd, else its class
+        char name[MESSAGE_SIZE / 2];
+        interface_message(text,
+                          ecx & 1 ? class_name(reinterpret_cast<Object *>(edx & ~1u), name, sizeof name)
+                                  : reinterpret_cast<ClassClass *>(edx & ~1u)->name,
                           reinterpret_cast<ClassClass *>(ecx & ~3u));
     } else {
         member_message(text, reinterpret_cast<const fieldblock *>(edx), ecx & 1);

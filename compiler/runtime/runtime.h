@@ -77,6 +77,9 @@ void init_interface_calls();  // at start-up
 const void *interface_call_word(const methodblock *mb);
 void forget_implementations(const ClassClass *cb);  // which is being unloaded
 
+// The object's class, as in class files: of an array "[I" or "[Ljava/lang/String;", which may stand in `buf`.
+const char *class_name(Object *o, char *buf, int size);
+
 // Closes the stack's guard zone again, when esp stands above it.
 extern "C" void rearm_guard();
 

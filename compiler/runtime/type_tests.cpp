@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "machine/link_vector.h"
+#include "runtime/runtime.h"
 #include "trace/trace.h"
 
 // resolution_gates.S finds the channel and the tables of interfaces by these numbers.
@@ -37,18 +38,6 @@ bool is_instance(Object *o, ClassClass *of) {
     return false;
 }
 
-// Of an array "[I" or "[Ljava/lang/String;".
-const char *class_name(Object *o, char *buf, int size) {
-    if (!is_array(o)) return class_of(o)->name;
-    if (array_type(o) != T_OBJECT) {
-        std::snprintf(buf, size, "[%c", "ZCFDBSIJ"[array_type(o) - T_BOOLEAN]);
-    } else {
-        const char *element = element_class(o)->name;
-        std::snprintf(buf, size, *element == '[' ? "[%s" : "[L%s;", element);
-    }
-    return buf;
-}
-
 // Passes the answer on.
 bool traced(const char *operation, bool answer, Object *o, const ClassClass *of) {
     if (trace_channel[TRACE_RT]) {
@@ -61,6 +50,17 @@ bool traced(const char *operation, bool answer, Object *o, const ClassClass *of)
 }
 
 }  // namespace
+
+const char *class_name(Object *o, char *buf, int size) {
+    if (!is_array(o)) return class_of(o)->name;
+    if (array_type(o) != T_OBJECT) {
+        std::snprintf(buf, size, "[%c", "ZCFDBSIJ"[array_type(o) - T_BOOLEAN]);
+    } else {
+        const char *element = element_class(o)->name;
+        std::snprintf(buf, size, *element == '[' ? "[%s" : "[L%s;", element);
+    }
+    return buf;
+}
 
 extern "C" {
 

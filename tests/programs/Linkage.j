@@ -1,4 +1,7 @@
 ; What a class asks for and does not get: each case is tried twice and prints the error that it ends with.
+;
+; run:
+; run: MORAV_RESOLVE=late
 
 .source Linkage.j
 .class public Linkage
@@ -22,7 +25,7 @@
     istore_1
 next:
     iload_1
-    bipush 42
+    bipush 48
     if_icmpge done
     iload_1
     iconst_1
@@ -94,6 +97,9 @@ handler:
         c18
         c19
         c20
+        c21
+        c22
+        c23
         default: none
 c0:
     getstatic Linkage/t I
@@ -181,6 +187,22 @@ c19:
 c20:
     aload_1
     invokevirtual java/lang/Runnable/run()V
+    return
+c21:
+    iconst_0
+    newarray int
+    invokeinterface java/lang/Runnable/run()V 1
+    return
+c22:
+    aload_1
+    invokeinterface java/lang/Runnable/hashCode()I 1
+    pop
+    return
+c23:
+    iconst_0
+    newarray int
+    invokeinterface java/lang/Runnable/hashCode()I 1
+    pop
 none:
     return
 .end method
