@@ -485,16 +485,26 @@ void emit_branch(const Operation &o, const bbattribute *bb, int next) {
     gen_go_on_in_bb(ia, fall, next);
 }
 
-// The test for null before a guard, which makes it itself: one instruction is both. The general call has a
-// test of its own, the load of the receiver's class.
-cattr *test_before_guard(const bbattribute *bb) {
+// Null raises there, too.
+bool begins_with_class_of(const bbattribute *bb, const dunit *receiver) {
+    int i = 0;
+    while (i < bb->n_code && Get_REMOVED(bb->code[i])) ++i;
+    return i < bb->n_code && Get_OPC(bb->code[i]) == OPC_METHODTABLELOAD &&
+           is_same_value(src1_cattr(bb->code[i]), receiver);
+}
+
+// The test for null before a guard, which makes it itself: one instruction is both. Once it is a jump to the
+// general call, that has to find the null, so the test must be that of the receiver.
+cattr *test_before_guard(const inst_attr *ia, const bbattribute *bb) {
     int i = bb->n_code - 1;
     if (Get_OPC(bb->code[i]) != OPC_CHA_PATCH) return nullptr;
     do --i;
     while (i >= 0 && Get_REMOVED(bb->code[i]));
     cattr *c = i < 0 ? nullptr : bb->code[i];
     if (!c || Get_OPC(c) != OPC_NULLCHECK || !(c->quadruple.quad_flags2 & QF2_NULLCHECK)) return nullptr;
-    return is_local_dunit(src1_cattr(c)) && !Get_lastuse_tag(tag_dunit(src1_cattr(c))) ? c : nullptr;
+    const dunit *receiver = src1_cattr(c);
+    const bool is_kept = is_local_dunit(receiver) && !Get_lastuse_tag(tag_dunit(receiver));
+    return is_kept && begins_with_class_of(ia->BB_tbl[bb->fwd_entry[1]], receiver) ? c : nullptr;
 }
 
 void emit_guard(const Operation &o, const bbattribute *bb, cattr *test, int next) {
@@ -577,7 +587,7 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
     const uint8_t *const start = ia->CP;
     const CodeOfBlock here(ia, bb->bb_id);
     begin_block(ia, bb);
-    cattr *const test = test_before_guard(bb);
+    cattr *const test = test_before_guard(ia, bb);
     const cattr *last = nullptr;
     for (ia->codeattr_idx = 0; ia->codeattr_idx < bb->n_code; ++ia->codeattr_idx) {
         cattr **slot = bb->code + ia->codeattr_idx;

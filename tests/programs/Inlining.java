@@ -252,6 +252,15 @@ public class Inlining {
         for (int i = 0; i < n; i++) sum += s.side(0.5);
         return sum;
     }
+    /** The guard stands behind a test of another object, and becomes a jump. */
+    static int unread(Inlining other, Shape s, int n) {
+        int sum = s.area(0);
+        for (int i = 0; i < n; i++) {
+            int unused = other.v;
+            sum += s.area(i);
+        }
+        return sum;
+    }
 
     public static void main(String[] args) throws Exception {
         int n = Integer.parseInt(args[0]);
@@ -265,8 +274,9 @@ public class Inlining {
         noPairs(n);
         allLoops(new Inlining(), n);
         recursion(n);
-        System.out.println(sides(new Shape(), 20));
+        System.out.println(sides(new Shape(), 20) + " " + unread(new Inlining(), new Shape(), 3));
         System.out.println(areas(new Shape(), 1000));
         System.out.println(sides((Shape) Class.forName("Inlining$Square").newInstance(), 20));
+        try { System.out.println(unread(null, new Shape(), 3)); } catch (NullPointerException e) { System.out.println("null"); }
     }
 }
