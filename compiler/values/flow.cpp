@@ -87,11 +87,15 @@ int words_left(const value_walk &walk, const cattr *branch) {
     return taken < 0 ? 0 : std::max(0, walk.depth - taken);
 }
 
+// Thousands may wait in each of thousands of blocks.
 void keep_words(known_facts &known, const value_walk &walk, int n) {
-    known.words = wmem_new<stack_word>(walk.minfo->wsid_local, known.n_words = n);
-    for (int i = 0; i < n; ++i) {
-        known.words[i] = walk.stack[i];
-        known.words[i].value = walk.value_of(walk.stack[i]);
+    constexpr int MOST_WORDS = 16;
+    known.n_words = std::min(n, MOST_WORDS);
+    known.words = wmem_new<stack_word>(walk.minfo->wsid_local, known.n_words);
+    const stack_word *top = walk.stack + n - known.n_words;
+    for (int i = 0; i < known.n_words; ++i) {
+        known.words[i] = top[i];
+        known.words[i].value = walk.value_of(top[i]);
     }
 }
 
