@@ -220,8 +220,9 @@ enum MemClassBits : uint32_t {
     MEM_NONE = 0x100,               // no memory access
     MEM_WRITE_IN_TRY = 0x01000000,  // ordered against every other write: a handler may read it
     MEM_MAY_FAULT =
-        0x10000000,          // ordered against its like and against visible writes; keeps its place to esp
-    MEM_FIXED = 0x20000000,  // the instruction stays behind everything before it
+        0x10000000,             // ordered against its like and against visible writes; keeps its place to esp
+    MEM_FIXED = 0x20000000,     // the instruction stays behind everything before it
+    MEM_VOLATILE = 0x40000000,  // keeps its place among all accesses outside the frame
 
     LOCAL_LOAD = MEM_FRAME | MEM_LOCAL_VAR,
     LOCAL_STORE = LOCAL_LOAD | Mem_Write_OP,

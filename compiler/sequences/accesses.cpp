@@ -81,18 +81,22 @@ bool tests_object(const cattr *c) {
     return field_of(c)->u.offset > LAST_FAULTING_OFFSET && !(c->attr & CATTR_NO_NULLCHECK);
 }
 
+// What another thread has written before a volatile field is seen once that has been read.
+static uint32_t order_of(const fieldblock *fb) {
+    return fb->access & ACC_VOLATILE ? uint32_t{MEM_VOLATILE} : 0;
+}
+
 memop checked_field_memop(inst_attr *ia, const op_desc &object, const cattr *c) {
     const fieldblock *fb = field_of(c);
     if (tests_object(c)) gen_null_test(ia, object);
     memop m = word_memop(ia, object, OBJECT_HEADER + fb->u.offset);
     m.size = size_of_field(fb);
+    m.mem_class |= order_of(fb);
     return m;
 }
 
-// Volatile ones keep their order, as accesses through references do anyway.
 memop static_memop(const fieldblock *fb) {
-    const uint32_t order = fb->access & ACC_VOLATILE ? uint32_t{MEM_MAY_FAULT} : 0;
-    memop m = heap_memop(FIELD_LOAD | order, size_of_field(fb));
+    memop m = heap_memop(FIELD_LOAD | order_of(fb), size_of_field(fb));
     m.breg = m.size == SZ_QWORD ? intptr_t(fb->u.static_address) : intptr_t(&fb->u.static_value);
     return m;
 }

@@ -151,6 +151,8 @@ static bool memory_conflicts(const cs_record *r, const cs_record *earlier) {
                b_visible = (b & Mem_Write_OP) && (b & VISIBLE);
     const bool a_ordered = (a & MEM_MAY_FAULT) || a_visible, b_ordered = (b & MEM_MAY_FAULT) || b_visible;
     if (a_ordered && b_ordered) return true;
+    constexpr uint32_t SHARED = MEM_FIELD | MEM_ELEMENT;
+    if ((a | b) & MEM_VOLATILE && a & SHARED && b & SHARED) return true;
 
     if (!((a | b) & Mem_Write_OP)) return same_bank(r, earlier);
     if ((a & MEM_KIND) != (b & MEM_KIND)) return false;

@@ -80,6 +80,37 @@ public class Volatile {
         return missed;
     }
 
+    // ---- Who reads a volatile field sees what was written before it.
+
+    static int plain, kept;
+    static volatile int ready;
+    static volatile boolean published;
+    Volatile next = this;
+
+    static void publish() {
+        for (int i = 1; !published; i++) {
+            plain = i;
+            ready = i;
+        }
+    }
+
+    /** Until the other thread has been met often, but no longer than a second. */
+    static int late(Volatile v) {
+        int late = 0, changes = 0;
+        long end = System.currentTimeMillis() + 1000;
+        for (int i = 0; changes < 100000 && (i % 1000 != 0 || System.currentTimeMillis() < end); i++) {
+            int first = ready, then = plain;
+            if (first - then > 0) late++;
+            kept = then;
+            int other = v.next.next.before, last = ready;
+            then = plain;
+            kept = other;
+            if (last > then) late++;
+            if (last != first) changes++;
+        }
+        return late;
+    }
+
     // ---- What else an access may be
 
     long small;
@@ -119,5 +150,10 @@ public class Volatile {
         other.start();
         System.out.println(ask(rounds) + " missed");
         other.join();
+        Thread publisher = new Thread() { public void run() { publish(); } };
+        publisher.start();
+        System.out.println(late(v) + " late");
+        published = true;
+        publisher.join();
     }
 }

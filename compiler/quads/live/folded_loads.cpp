@@ -80,6 +80,8 @@ bool may_wait(const Block &block, cattr *load, cattr *c) {
         return false;
     if ((may_raise(c) || !is_local_dunit(result)) && !passes_check(block, load, c)) return false;
     if (must_fault_first(block, load, c)) return false;
+    // A volatile one is read before all that stands behind it.
+    if (memory_changed(load) && (memory_read(c) || has_folded_source(c))) return false;
     bool passes = true;
     for_each_source(c, [&](const dunit *source) { passes &= !overlap(source, value); });
     for_each_source(load, [&](const dunit *address) {
