@@ -150,6 +150,6 @@ v.removeAllElements(); v.addElement(null);
 {name} w = new {name}(); w.which = method; Thread t = new Thread(w); t.setDaemon(true); t.start(); Thread.sleep(5);
 X[0] = 1; F[1] = 1; ref = w; wide = 1; times = 1; all[0] = w; z[2] = true; fast = 1; late = 1;
 w.o = w; w.l = 1; w.d = 1; w.m[0][0] = 1; v.setElementAt(w, 0); w.text = "go";
-t.join(20000); add(w.result); }}
+t.join(); add(w.result); }}
 {chr(10).join(methods)} }}
 """
