@@ -7,7 +7,7 @@
 
 #include "bytecode/bytecode.h"
 #include "memory/compile_frame.h"
-#include "inline/inline.h"
+#include "inline/inliner.h"
 #include "ir/frame.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"
@@ -21,9 +21,10 @@ static bool has_deep_loops(const methodinformation *minfo) {
                        [](const loopinformation *loop) { return loop->nest_level > DEEPEST; });
 }
 
-// What can't be copied into a caller.
+// What can't be copied into a caller. Words that a return leaves would lie on those of the caller.
 static bool has_foreign_parts(const methodinformation *minfo) {
-    return minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size || minfo->nlocals > MOST_LOCALS;
+    return minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size || minfo->nlocals > MOST_LOCALS ||
+           !stack_heights(minfo);
 }
 
 static methodinformation *new_record(methodblock *mb, const methodinformation *caller) {

@@ -54,6 +54,9 @@ struct StackEffect {
     int pops, pushes;  // -1: not known
 };
 StackEffect stack_effect(const cattr *c);
+// By block, how many words lie on the operand stack where it begins. Null: not all is known, or a return
+// leaves words below its value, as no source compiler does.
+const int32_t *stack_heights(const methodinformation *minfo);
 
 // ---- direct.cpp
 

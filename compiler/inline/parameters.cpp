@@ -63,6 +63,25 @@ StackEffect stack_effect(const cattr *c) {
     return {stack_words(op.pops), stack_words(op.pushes)};
 }
 
+const int32_t *stack_heights(const methodinformation *m) {
+    auto *heights = wmem_new<int32_t>(m->wsid_local, m->n_bb);
+    std::fill_n(heights, m->n_bb, -1);
+    heights[1] = 0;
+    for (int i = 1; i < m->n_dfs_list - 1; ++i) {
+        const bbattribute *bb = m->bb_table[m->dfs_list[i]];
+        int height = heights[bb->bb_id];
+        if (height < 0) return nullptr;
+        for (int k = 0; k < bb->n_code; ++k) {
+            const StackEffect effect = stack_effect(bb->code[k]);
+            if (effect.pops < 0) return nullptr;
+            height += effect.pushes - effect.pops;
+        }
+        if (height != 0 && bb->n_code > 0 && Is_return_cattr(last_code_bbattr(bb))) return nullptr;
+        for (int k = 0; k < bb->n_fwd_entry; ++k) heights[bb->fwd_entry[k]] = height;
+    }
+    return heights;
+}
+
 namespace {
 
 // What the operation at `i` says of the argument that it pushes alone.

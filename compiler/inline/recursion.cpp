@@ -44,7 +44,7 @@ struct LastCall {
 struct Recursion {
     methodinformation *minfo;
     inline_body own;
-    int32_t *height;  // of the operand stack where a block begins; -1: not reached
+    const int32_t *height;  // of the operand stack where a block begins
     bool is_long;
     int sum, sign;  // locals: what was added so far, and 1 or -1 for what comes; -1: not needed
 };
@@ -52,26 +52,6 @@ struct Recursion {
 bool is_self(const mlist *site) { return site->attr & CALL_SELF; }
 
 // ---- Which methods
-
-// Learns the heights of the operand stack. False: not all are known.
-bool measure_stacks(Recursion &r) {
-    const methodinformation *m = r.minfo;
-    r.height = wmem_new<int32_t>(m->wsid_local, m->n_bb);
-    std::fill_n(r.height, m->n_bb, -1);
-    r.height[1] = 0;
-    for (int i = 1; i < m->n_dfs_list - 1; ++i) {
-        const bbattribute *bb = m->bb_table[m->dfs_list[i]];
-        int height = r.height[bb->bb_id];
-        if (height < 0) return false;
-        for (int k = 0; k < bb->n_code; ++k) {
-            const StackEffect effect = stack_effect(bb->code[k]);
-            if (effect.pops < 0) return false;
-            height += effect.pushes - effect.pops;
-        }
-        for (int k = 0; k < bb->n_fwd_entry; ++k) r.height[bb->fwd_entry[k]] = height;
-    }
-    return true;
-}
 
 // Blocks that can be reached from the first one without passing a closed one; 1 for each.
 template <typename IsClosed>
@@ -505,7 +485,8 @@ int convert_tail_recursion(methodinformation *minfo) {
     r.minfo = minfo;
     r.own = {nullptr, minfo->mb, 0, minfo->nlocals, minfo->maxstack, is_static(minfo->mb) ? -1 : 0};
     r.is_long = sig_return_type(minfo->mb->fb.signature) == 'J';
-    if (!measure_stacks(r)) return 1;
+    r.height = stack_heights(minfo);
+    if (!r.height) return 1;
     analyze_parameters(minfo);
 
     auto *calls = wmem_new<LastCall>(minfo->wsid_local, n_self);

@@ -108,6 +108,10 @@
     invokestatic Corners/overflows()I
     bipush 83
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "words below a result"
+    invokestatic Corners/callsLeaver()I
+    sipush 1000
+    invokestatic Check/equal(Ljava/lang/String;II)V
     return
 .end method
 
@@ -604,4 +608,50 @@ End:
     bipush 83
     ireturn
     .catch java/lang/StackOverflowError from Begin to End using End
+.end method
+
+; Returns 1 and leaves 100 below it. The branch keeps the body out of the calling block.
+.method static leavesWord(I)I
+    .limit stack 3
+    .limit locals 1
+    bipush 100
+    iload_0
+    ifeq Return
+    getstatic Corners/counter I
+    iconst_1
+    iadd
+    putstatic Corners/counter I
+Return:
+    iconst_1
+    ireturn
+.end method
+
+; 100 for each round: 3 + 1 is less than 50.
+.method static callsLeaver()I
+    .limit stack 3
+    .limit locals 2
+    iconst_0
+    istore_0
+    iconst_0
+    istore_1
+Round:
+    iconst_3
+    iload_0
+    iconst_1
+    iand
+    invokestatic Corners/leavesWord(I)I
+    iadd
+    bipush 50
+    if_icmplt Small
+    iinc 1 1
+    goto Next
+Small:
+    iinc 1 100
+Next:
+    iinc 0 1
+    iload_0
+    bipush 10
+    if_icmplt Round
+    iload_1
+    ireturn
 .end method
