@@ -2,6 +2,7 @@
 //
 // A local has a type when everything that the method ever stores there has it.
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -60,6 +61,10 @@ array_name type_made(const methodinformation *minfo, const bbattribute *bb, cons
 }
 
 void enter_parameters(const methodinformation *minfo, array_name *locals) {
+    if (Is_transfer_point_minfo(minfo)) {  // a running loop brings all locals along
+        std::fill_n(locals, minfo->nlocals, UNKNOWN);
+        return;
+    }
     int local = 0;
     if (!is_static(minfo->mb)) locals[local++] = UNKNOWN;
     for (const char *p = minfo->mb->fb.signature + 1; *p != ')'; ++p) {

@@ -1,7 +1,7 @@
 // run:
 // run: VORL_COMPILEOPT=NBCOPT
 // run: VORL_COMPILEOPT=NSCHEDULE
-// compiles: LongInit.*<clinit> 9
+// compiles: LongInit.*<clinit> 10
 //
 // Loops of static initialisers are entered in their middle by compiled code: locals of all kinds come along, handlers
 // catch, exceptions leave, other classes start, and who waits for the class goes on.
@@ -148,6 +148,23 @@ public class LongInitializers {
         }
     }
 
+    static class Copies {  // the arrays come from before the loop, and are not of the types that it stores
+        static int failed;
+
+        static {
+            Object from = new long[9], to = new int[9];
+            for (int k = 0; k < 9000; k++) {
+                if (k == 8000) from = new int[9];
+                if (k == 8500) to = new int[9];
+                try {
+                    System.arraycopy(from, 0, to, 0, 4);
+                } catch (ArrayStoreException e) {
+                    failed++;
+                }
+            }
+        }
+    }
+
     static class Finishes {  // within a subroutine that two places call
         static int n;
 
@@ -193,6 +210,6 @@ public class LongInitializers {
             threads[i].join();
             System.out.println(seen[i]);
         }
-        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Finishes.n);
+        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Copies.failed + " " + Finishes.n);
     }
 }
