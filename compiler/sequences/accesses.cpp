@@ -71,7 +71,7 @@ memop address_memop(uint32_t address) {
 }
 
 memop long_memop(int address) {
-    memop m = heap_memop(FIELD_LOAD | MEM_MAY_FAULT, SZ_QWORD);
+    memop m = heap_memop(FIELD_LOAD | MEM_MAY_FAULT | MEM_VOLATILE, SZ_QWORD);  // it may be
     m.breg = address;
     return m;
 }

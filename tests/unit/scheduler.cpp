@@ -266,11 +266,39 @@ static State run(const codegen_context &c, int seed) {
     return state;
 }
 
+// Loads through a reference that was just loaded, then of a static. Another thread may tell in which order:
+// that of the bytecode where one of them is volatile.
+static std::string emit_loads(codegen_context &c, bool scheduled, uint32_t field, uint32_t static_field) {
+    inst_attr *ia = &c.ia;
+    c.start_pass(2);
+    ia->flags = scheduled ? 0 : uint32_t{CG_NOT_SCHEDULED};
+    uint8_t *const start = ia->CP;
+    if (scheduled) open_CS_scope(ia);
+    gen_move_gr_mm_cs(ia, EAX, EAX, 0, 0, 12, SZ_DWORD, FIELD_LOAD | MEM_MAY_FAULT);
+    gen_move_gr_mm_cs(ia, EAX, EAX, 0, 0, 8, SZ_DWORD, field);
+    gen_move_gr_mm_cs(ia, EDX, 0x12345678, 0, 0, 0, SZ_DWORD, static_field);
+    close_CS_scope(ia);
+    return {start, ia->CP};
+}
+
+static void check_volatile_fields(codegen_context &c) {
+    constexpr uint32_t FIELD = FIELD_LOAD | MEM_MAY_FAULT, ELEMENT = ELEMENT_LOAD | MEM_MAY_FAULT;
+    for (int processor : {PENTIUM, PENTIUM_PRO}) {
+        processor_type = processor;
+        const std::string in_order = emit_loads(c, false, FIELD, FIELD_LOAD);
+        CHECK(emit_loads(c, true, FIELD | MEM_VOLATILE, FIELD_LOAD) == in_order);
+        CHECK(emit_loads(c, true, FIELD, FIELD_LOAD | MEM_VOLATILE) == in_order);
+        CHECK(emit_loads(c, true, ELEMENT, FIELD_LOAD | MEM_VOLATILE) == in_order);
+        CHECK(emit_loads(c, true, FIELD, FIELD_LOAD) != in_order);  // the comparison means something
+    }
+}
+
 int main() {
     codegen_context c;
     c.minfo.code_file = nullptr;
     cs_method_init(&c.ia);
     IS_CMOV_SUPPORTED = 1;
+    check_volatile_fields(c);
     int reordered = 0, left_early = 0;
     constexpr int SEQUENCES = 3000;
     for (int seed = 0; seed < SEQUENCES; ++seed) {
