@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 21;
+    static final int WAITS = 24;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -292,6 +292,32 @@ public class CommonValues {
                     if (n <= 0) return;
                     n++;
                 } while (latest[0] == 0);
+                break;
+            case 20:  // two counters that move apart
+                int low = 0;
+                do {
+                    if (n < low) return;
+                    n++;
+                    low--;
+                } while (latest[0] == 0);
+                break;
+            case 21:  // a loop inside steps over the one int that is not less
+                int[] sign = cells;
+                n = how + (Integer.MAX_VALUE - 21);
+                if (sign[0] != 0) break;
+                for (int i = 0; i < n;) {
+                    if (sign[0] != 0) break;
+                    int k = 0;
+                    do {
+                        i++;
+                        k++;
+                    } while (k < how * 64);
+                }
+                break;
+            case 22:  // the limit is set when the wait is over
+                n = how + (Integer.MAX_VALUE - 22);
+                for (int i = 0; i <= n; i++)
+                    if (done != null) n = 0;
                 break;
             default:
                 CommonValues p = this;

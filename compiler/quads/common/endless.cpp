@@ -83,29 +83,36 @@ void for_each_write(std::span<bbattribute *const> level, int local, Visit visit)
                 visit(bb, origin_of(bb, i + 1, dest_cattr(bb->code[i])));
 }
 
+constexpr int LONGEST_ARRAY = 1 << 30;
+
 // How far the loop moves the local in a round, at most. 0: it does not, or sets it back, as who waits may do:
-// `for (int i = 0; i < n; i++) if (!done[0]) i = -1;`
-int64_t step_of(std::span<bbattribute *const> level, int local) {
-    int64_t step = 0;
+// `for (int i = 0; i < n; i++) if (!done[0]) i = -1;` Nobody knows how far a loop inside it goes; as far as
+// the longest array.
+int64_t step_of(std::span<bbattribute *const> level, const bbattribute *header, int local) {
+    int64_t step = 0, inside = 0;
     bool one_way = true;
-    for_each_write(level, local, [&](const bbattribute *, const Origin &origin) {
-        one_way &= origin.local == local && sign_of(step) * sign_of(origin.step) >= 0;
+    for_each_write(level, local, [&](const bbattribute *bb, const Origin &origin) {
+        const int way = sign_of(origin.step);
+        one_way &= origin.local == local && way * sign_of(inside ? inside : step) >= 0;
         step += origin.step;
+        if (bb->nest_level < header->nest_level) inside = way * LONGEST_ARRAY;
     });
+    if (inside) step = inside;
     return one_way ? step : 0;
 }
 
-// The operand is made from nothing that the loop changes, but for memory, which it may read.
+// The operand is made from nothing that the loop changes step by step. It may come from memory, or be written
+// in some rounds only: then the loop may wait for that, `while (i <= n) if (done[0]) n = 0; else i++;`
 bool stays_the_same(std::span<bbattribute *const> level, const bbattribute *bb, int before,
-                    const dunit *operand, bool &reads_memory, int depth = 0) {
+                    const dunit *operand, bool &may_wait, int depth = 0) {
     constexpr int DEEPEST = 4;
     if (!is_local_dunit(operand)) return true;
     if (depth == DEEPEST) return false;
     bool stays = true;
     const auto look_at = [&](const bbattribute *at, int i) {
-        reads_memory |= memory_read(at->code[i]) != 0;
+        may_wait |= at != bb || memory_read(at->code[i]) != 0;
         for_each_source(at->code[i], [&](const dunit *source) {
-            stays = stays && stays_the_same(level, at, i, source, reads_memory, depth + 1);
+            stays = stays && stays_the_same(level, at, i, source, may_wait, depth + 1);
         });
     };
     const LocalWords words = words_of(operand);
@@ -155,7 +162,6 @@ bool may_step_over_end(const bbattribute *bb, const cattr *branch, bool taken, i
             Get_OPC(branch) == OPC_ICMP1 ? 0 : constant_of({limit->u, Get_IMM32(branch)}).integer;
         n_ends += (kind == JMP_LT || kind == JMP_LE) != first ? INT32_MAX - value : value - INT32_MIN;
     } else {
-        constexpr int LONGEST_ARRAY = 1 << 30;
         for (const dunit *limit : {src1_cattr(branch), src2_cattr(branch)}) {
             const int writer = last_writer(bb, bb->n_code, words_of(limit));
             if (writer >= 0 && Get_OPC(bb->code[writer]) == OPC_ARRAYLENGTH) n_ends = LONGEST_ARRAY;
@@ -165,7 +171,8 @@ bool may_step_over_end(const bbattribute *bb, const cattr *branch, bool taken, i
 }
 
 // `while (i > 0 && !done[0]) i++;` ends, but only when the counter has gone past the largest int: too late
-// for who waits. `is_first`: the counter is the first operand.
+// for who waits. `is_first`: the counter is the first operand. If the other one moves, too, it comes towards
+// it or moves away itself: `while (i > j && !done[0]) i++, j--;`
 bool moves_away_from_end(const cattr *branch, bool taken, bool is_first, int64_t step) {
     const int kind = taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
     const bool ends_above = kind == JMP_LT || kind == JMP_LE, ends_below = kind == JMP_GT || kind == JMP_GE;
@@ -200,25 +207,23 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         cattr *branch = branch_of(bb);
         if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT || !leaves(bb)) continue;
         int moving[2], n = 0, directions = 0;
-        int64_t step = 0;
+        int64_t step = 0;  // of the counter that is named first
         // The limit may be what it waits for: `while (i <= last[0]) i++;`
         bool has_limit = true, may_wait = has_other_exits;
         for_each_source(branch, [&](const dunit *source) {
             const int local = origin_of(bb, bb->n_code, source).local;
-            const int64_t moved = local < 0 ? 0 : step_of(level, local);
+            const int64_t moved = local < 0 ? 0 : step_of(level, header, local);
             if (moved == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source, may_wait);
             if (moved == 0 || n == 2) return;
+            if (n == 0) step = moved;
             moving[n++] = local;
-            step = moved;
             directions += sign_of(moved);
         });
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
         const bool taken = marks[bb->fwd_entry[1]] & INSIDE;
-        const bool is_first = n == 1 && origin_of(bb, bb->n_code, src1_cattr(branch)).local == moving[0];
-        if (n == 1 && may_wait &&
-            (moves_away_from_end(branch, taken, is_first, step) ||
-             may_step_over_end(bb, branch, taken, step)))
-            continue;
+        const bool is_first = n > 0 && origin_of(bb, bb->n_code, src1_cattr(branch)).local == moving[0];
+        if (n > 0 && may_wait && moves_away_from_end(branch, taken, is_first, step)) continue;
+        if (n == 1 && may_wait && may_step_over_end(bb, branch, taken, step)) continue;
         for (int counter : std::span(moving, n)) tests[n_tests++] = {counter, bb};
     }
     // A counter that is not tested in each round ends nothing, however far it gets:
