@@ -9,6 +9,13 @@ static void copy_entries(trace_entry *to, const trace_entry *from, int n, bool w
     for (int i = 0; i < n; i++) to[i] = whole ? from[i] : trace_entry{from[i].attrib, -1, NO_ORG_PC, 0};
 }
 
+// Two subroutines that are left by jumps may go on in the same block, which is run for both: what it shows of
+// a reference does not hold where it begins again.
+static void forget_dereferences(const methodinformation *minfo, bbattribute *bb) {
+    for (int i = 0; bb->local_var_tbl && i < minfo->nlocals; i++)
+        bb->local_var_tbl[i].attrib &= ~LREG_DEREFERENCED;
+}
+
 static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
     methodinformation *minfo = sim.minfo;
     const int maxstack = minfo->maxstack;
@@ -32,6 +39,7 @@ static int jsr_stack_regalloc(StackSim &sim, jsrinformation *jsr) {
         if (i == 0) hand_on_state(minfo, bb, sim.image, sim.trace, sim.ints, sim.fps);
         int trace = bb->entry_trace_index, ints = bb->entry_int_index, fps = bb->entry_fp_index;
         copy_entries(image, bb->entry_stack_image, trace, i > 0 && bb->n_bwd_entry == 1);
+        forget_dereferences(minfo, bb);
         if (bb->n_code > 0 && stack_trace_bb(minfo, minfo->bb_table, id, &trace, &ints, &fps, doubles, image))
             return 1;
         lowest = std::min<int>(lowest, bb->min_trace_stack_index);

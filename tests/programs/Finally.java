@@ -265,6 +265,27 @@ public class Finally {
         return 0;
     }
 
+    private int seven() { return 7; }
+
+    /** Two blocks go on at the same place, which nobody else reaches. */
+    private static int goOnTogether(Finally object, int n) {
+        behind: {
+            if (n > 1) {
+                try {
+                    return n;
+                } finally {
+                    if (n < 5) break behind;
+                }
+            }
+            try {
+                return -n;
+            } finally {
+                if (n < 5) break behind;
+            }
+        }
+        return object.seven();
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("leavesFirst", leavesFirst(1) + leavesFirst(7), 9);
         Check.equal("return", leave(0), 1);
@@ -304,6 +325,14 @@ public class Finally {
         Check.equal("left by nobody", leaves(2), 3);
         Check.equal("left by the outer finally", leaves(3), 26);
         Check.equal("left by the inner finally", leaves(8), 77);
+
+        Check.equal("go on together", goOnTogether(first, 1) + goOnTogether(first, 2) + goOnTogether(null, 5), 19);
+        try {
+            Check.equal("without an object", goOnTogether(null, 2), 0);
+        } catch (NullPointerException e) {
+            step("no object");
+        }
+        expect("without an object", "no object");
 
         Check.equal("return from synchronized", locked(0), 1);
         free("return");
