@@ -21,7 +21,7 @@ static bool check_empty_invoke_chain(ExecEnv *ee, methodblock *mb, int depth) {
     if (type >= TRIVIAL_SMALL_CONSTANT && type < TRIVIAL_DELEGATES) return mark(mb, MBSTATUS_USEFUL), false;
     if (type != TRIVIAL_EMPTY) {
         const bool passes_one = type == TRIVIAL_DELEGATES || mb->code[0] == opc_aload_1;
-        const callee target = resolve_callee(ee, mb, passes_one ? 1 : 2);
+        const callee target = resolve_callee(ee, mb, passes_one ? 1 : 1 + bytecode_length_table[mb->code[1]]);
         if (!target.is_bound) return mark(mb, MBSTATUS_USEFUL), false;
         if (!target.mb || target.mb == mb || !raises_nothing(mb, target.mb)) return false;
         if (!is_useless(target.mb)) {

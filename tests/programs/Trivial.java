@@ -220,6 +220,20 @@ public class Trivial {
         }
     }
 
+    // ---- Calls that only pass on: the constant must not be read as an instruction, for which -2 stands, too.
+
+    private int passed;
+    int add(int n) {
+        for (int i = 0; i < 3; i++) passed += n;
+        return passed;
+    }
+    static int addLess(Trivial t) { return t.add(-2); }
+    private void passOn(Trivial t) { addLess(t); }
+    int passed() {
+        passOn(this);
+        return passed;
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Accessors a = new Accessors();
         System.out.println(sum(a, 1000));
@@ -238,5 +252,6 @@ public class Trivial {
         System.out.println(lowest.up() + " " + lowest.get());
         for (int i = 0; i < 5; i++) initialise(i);
         locked();
+        System.out.println(new Trivial().passed());
     }
 }
