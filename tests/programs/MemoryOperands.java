@@ -54,6 +54,9 @@ public class MemoryOperands {
     // Half of the distance goes where the index was.
     static int byLong(int i) { return elements[i & 7] >>> distance; }
 
+    // The long that names the element changes half by half.
+    static long besideItself(long[] t, long l) { return l - t[(int) l]; }
+
     public static void main(String[] args) {
         MemoryOperands a = new MemoryOperands(), b = new MemoryOperands();
         b.l = 5;
@@ -65,6 +68,7 @@ public class MemoryOperands {
         System.out.println(a.shifted(3) + " " + b.shifted(33));
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
         for (int i = 0; i < 8; i++) System.out.print(byLong(i) + " ");
+        for (long l = 0; l < 2; l++) System.out.print(besideItself(new long[] {a.l, -a.l}, l & a.l) + " ");
         System.out.println();
     }
 }

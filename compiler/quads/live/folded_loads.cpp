@@ -106,14 +106,18 @@ dunit *reader_of(const Block &block, cattr *load, cattr *user) {
     const bool is_copy = memory_changed(user) && is_fp_type(Get_type_dunit(dest_cattr(load)));
     if (is_copy && (memory_changed(user) | memory_changed(load)) == MEMORY_ALL)
         return nullptr;  // volatile, or late
+    dunit *reader = only_reader(user, dest_cattr(load));
     // The first half of a long, wanted or not, would take the place of what the second half is found by.
     const bool has_halves = IS_2WORD(Get_type_dunit(dest_cattr(user))) || Get_OPC(user) == OPC_LOP2;
     bool loses_address = false;
     if (has_halves && Get_OPC(load) != OPC_I2L)
-        for_each_source(load,
-                        [&](const dunit *address) { loses_address |= overlap(address, dest_cattr(user)); });
+        for_each_source(load, [&](const dunit *address) {
+            loses_address |= overlap(address, dest_cattr(user));
+            for_each_source(user, [&](const dunit *source) {  // l + a[(int) l]
+                loses_address |= source != reader && words_of(source).n > 1 && overlap(address, source);
+            });
+        });
     if (loses_address) return nullptr;
-    dunit *reader = only_reader(user, dest_cattr(load));
     const bool dies = reader && !(tag_dunit(reader) & TAG_FROM_MEMORY) &&
                       (Get_lastuse_tag(tag_dunit(reader)) || is_same_value(reader, dest_cattr(user)));
     return dies && !(may_raise(user) && block.is_read_by_handler(reader)) ? reader : nullptr;
