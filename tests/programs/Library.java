@@ -14,7 +14,8 @@ public class Library {
         String part = "--abcabcab".substring(2);
         Check.equal("texts in a part", part.indexOf("abc", 1) + " " + part.indexOf("cab", 4) + " " + part.indexOf("a", Integer.MIN_VALUE) + " " + part.indexOf("b", Integer.MAX_VALUE) + " " + part.indexOf("abcabcabc") + " " + part.indexOf("", 8) + " " + part.indexOf("", 9), "3 5 0 -1 -1 8 -1");
         Check.that("regions", s.startsWith("ello", 1) && !s.startsWith("hello", -1) && s.endsWith("") && !"a".endsWith("ba")
-                && s.regionMatches(true, 7, "My WORLD", 3, 5) && !s.regionMatches(7, "world", 0, 6));
+                && s.regionMatches(true, 7, "My WORLD", 3, 5) && !s.regionMatches(7, "world", 0, 6)
+                && part.regionMatches(Integer.MAX_VALUE, s, 0, Integer.MIN_VALUE));
         Check.equal("trim", " \t a b \n".trim() + "|" + "  ".trim(), "a b|");
         Check.equal("replace", s.replace('l', 'L'), "heLLo, worLd");
         Check.equal("case", "aZ\u00E9\u00D7".toUpperCase() + "Aa\u00C9\u00F7".toLowerCase(), "AZ\u00C9\u00D7aa\u00E9\u00F7");

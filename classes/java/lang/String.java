@@ -158,6 +158,7 @@ public final class String {
     public boolean regionMatches(boolean ignoreCase, int index, String s, int sIndex, int length) {
         if (index < 0 || sIndex < 0 || index > (long) count - length || sIndex > (long) s.count - length)
             return false;
+        if (length < 0) return true;  // and far behind the end, where sums wrap
         return ignoreCase ? matchesIgnoringCase(index, s, sIndex, length) : matches(index, s, sIndex, length);
     }
 
