@@ -105,6 +105,19 @@ hard_method many_locals(int length) {
     return m;
 }
 
+// Objects that might be locals until a monitor asks for each. The constant is their class.
+hard_method new_objects(int length, int constant) {
+    hard_method m{"new objects", {}, {}};
+    m.nlocals = 1000;
+    while (static_cast<int>(m.code.size()) < length - 20) {
+        append(m.code, {opc_new, constant >> 8, constant, opc_astore_2, opc_iload_0});
+        append_jump(m.code, opc_ifne, 6);
+        append(m.code, {opc_iinc, 1, 1, opc_aload_2, opc_monitorenter, opc_aload_2, opc_monitorexit});
+    }
+    append(m.code, {opc_iload_1, opc_ireturn});
+    return m;
+}
+
 // The lock of code generation: who gives a method up half-way must leave it to other threads.
 int entered, left;
 
@@ -155,9 +168,10 @@ void check(hard_method m, ExecEnv *ee) {
     }
 }
 
-// Catches the class whose entry is the last that a constant pool can have.
+constexpr int LAST = 65534;  // entry that a constant pool can have
+
+// Catches the class whose entry is the last.
 hard_method last_constant(ExecEnv *ee) {
-    constexpr int LAST = 65534;
     ClassClass *cb = host::find_class("Corners", ee);
     auto *pool = host::allocate<cp_item>(LAST + 1);
     auto *types = host::allocate<uint8_t>(sizeof cb + LAST + 1) + sizeof cb;
@@ -225,6 +239,7 @@ int test(ExecEnv *ee) {
     check(continues(65535), ee);
     check(subroutine_calls(65535), ee);
     check(last_constant(ee), ee);
+    check(new_objects(65535, LAST), ee);
     check_far_fields(ee);
     return finish();
 }

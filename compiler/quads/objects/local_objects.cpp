@@ -24,6 +24,7 @@
 namespace {
 
 constexpr int MOST_FIELDS = 16, MOST_OBJECTS = 32, MOST_WORDS = 64;
+constexpr int LARGEST_TABLES = 1 << 19;  // words, of all objects that are looked at: each takes all blocks
 
 // Which locals name the object at one point.
 struct Names {
@@ -217,8 +218,7 @@ void follow_names(Candidate &o) {
         if (!(o.state[bb->bb_id] & WAITS)) return false;
         o.state[bb->bb_id] &= ~WAITS;
         Names &now = names_at_entry(o, bb);
-        if (bb == o.home || !is_empty(now.maybe, o.n_words))
-            walk(o, bb, now, [](int, Use) { return true; });
+        if (bb == o.home || !is_empty(now.maybe, o.n_words)) walk(o, bb, now, [](int, Use) { return true; });
         bool changed = false;
         for (int s = 0; s < bb->n_fwd_entry; ++s) changed |= arrive(o, bb->fwd_entry[s], now);
         return changed;
@@ -385,7 +385,8 @@ void rewrite_block(Candidate &o, bbattribute *bb, Decisions decisions) {
 }
 
 bool replace_object(methodinformation *minfo, const bbattribute *home, const cattr *creation,
-                    Decisions decisions) {
+                    Decisions decisions, int &room) {
+    const WorkScope tables(minfo->wsid_local);
     Candidate o{};
     o.minfo = minfo;
     o.home = home;
@@ -394,7 +395,7 @@ bool replace_object(methodinformation *minfo, const bbattribute *home, const cat
     o.cb = static_cast<const ClassClass *>(creation->resolved);
     o.n_words = bit_words(minfo->nlocals);
     o.now = new_names(minfo, o.n_words);
-    if (!stays_at_first(o, home)) return false;
+    if (!stays_at_first(o, home) || (room -= minfo->n_bb * o.n_words) < 0) return false;
     o.state = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     o.entries = wmem_new<Names>(minfo->wsid_local, minfo->n_bb);
     for (int i = 0; i < minfo->n_bb; ++i) o.entries[i] = new_names(minfo, o.n_words);
@@ -422,11 +423,11 @@ int keep_local_objects(methodinformation *minfo, dfq_attr *dfq) {
     if (minfo->n_jsr_entry > 0 || bit_words(minfo->nlocals) > MOST_WORDS) return 0;
     bind_fresh_receivers(minfo, dfq);
     Decisions decisions = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
-    int n_left = MOST_OBJECTS;
+    int n_left = MOST_OBJECTS, room = LARGEST_TABLES;
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        for (int i = 0; i < bb->n_code && n_left > 0; ++i) {
+        for (int i = 0; i < bb->n_code && n_left > 0 && room > 0; ++i) {
             const cattr *c = bb->code[i];
-            if (Get_OPC(c) != OPC_NEW || Is_UnResolve(c) || !replace_object(minfo, bb, c, decisions))
+            if (Get_OPC(c) != OPC_NEW || Is_UnResolve(c) || !replace_object(minfo, bb, c, decisions, room))
                 continue;
             dfq->flags |= DFQ_LOCAL_OBJECTS;
             --n_left;

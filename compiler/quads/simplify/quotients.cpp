@@ -13,7 +13,8 @@
 
 namespace {
 
-constexpr int NEAR = 32;  // how far apart both may stand
+constexpr int NEAR = 32;          // how far apart both may stand
+constexpr int MOST_PAIRS = 1000;  // of a method: each takes new locals, and a frame has its end
 
 bool is_division(const cattr *c, int subop) {
     return (Get_OPC(c) == OPC_IOP2 || Get_OPC(c) == OPC_LOP2) && Get_SUBOP(c) == subop && !Get_REMOVED(c) &&
@@ -94,11 +95,14 @@ void share_quotient(methodinformation *minfo, bbattribute *bb, int remainder, in
 }  // namespace
 
 int share_quotients(methodinformation *minfo) {
+    int n_left = MOST_PAIRS;
     for (bbattribute *bb : reachable_blocks(minfo)) {
         for (int i = 0; i < bb->n_code; ++i) {
             if (!is_division(bb->code[i], OP_REM) || divides_by_pow2(bb->code[i])) continue;
-            if (const int quotient = find_quotient(bb, i); quotient >= 0)
-                share_quotient(minfo, bb, i, quotient);
+            const int quotient = find_quotient(bb, i);
+            if (quotient < 0) continue;
+            if (n_left-- == 0) return 0;
+            share_quotient(minfo, bb, i, quotient);
         }
     }
     return 0;
