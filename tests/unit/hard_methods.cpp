@@ -82,6 +82,29 @@ hard_method continues(int length) {
     return m;
 }
 
+// A loop whose limit is copied from one variable to the next at very many places.
+hard_method copied_limit(int n) {
+    constexpr int LIMIT = 3, LAST = 6, ARRAY = 7;
+    hard_method m{"copied limit", {opc_iconst_1, opc_newarray, T_INT, opc_astore, ARRAY}, {}};
+    m.nlocals = ARRAY + 1;
+    for (int local = LIMIT; local <= LAST; ++local) append(m.code, {opc_bipush, 9, opc_istore, local});
+    const int top = m.code.size();
+    append(m.code, {opc_aload, ARRAY, opc_iconst_0, opc_iaload, opc_iload_1, opc_iadd, opc_istore_1});
+    for (int i = 0; i < n; ++i) {
+        const int local = LIMIT + i % 4;
+        append(m.code, {opc_iload_1, opc_bipush, i % 100});
+        append_jump(m.code, opc_if_icmpne, 10);
+        if (local == LAST)
+            append(m.code, {opc_bipush, i % 8, opc_istore, local, opc_nop, opc_nop, opc_nop});
+        else
+            append(m.code, {opc_iload, local + 1, opc_bipush, i % 8, opc_iadd, opc_istore, local});
+    }
+    append(m.code, {opc_iinc, 0, 1, opc_iinc, 1, 1, opc_iload_0, opc_iload, LIMIT});
+    append_jump(m.code, opc_if_icmplt, top - static_cast<int>(m.code.size()));
+    append(m.code, {opc_iload_1, opc_ireturn});
+    return m;
+}
+
 // Calls of one subroutine only.
 hard_method subroutine_calls(int length) {
     hard_method m{"subroutine calls", {opc_goto, 0, 9, opc_astore_2, opc_iinc, 0, 1, opc_ret, 2}, {}};
@@ -237,6 +260,7 @@ int test(ExecEnv *ee) {
     check(nested_regions(1000), ee);
     check(many_locals(57358), ee);
     check(continues(65535), ee);
+    check(copied_limit(800), ee);
     check(subroutine_calls(65535), ee);
     check(last_constant(ee), ee);
     check(new_objects(65535, LAST), ee);

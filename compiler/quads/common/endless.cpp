@@ -101,31 +101,42 @@ int64_t step_of(std::span<bbattribute *const> level, const bbattribute *header, 
     return one_way ? step : 0;
 }
 
-// The operand is made from nothing that the loop changes step by step. It may come from memory, or be written
-// in some rounds only: then the loop may wait for that, `while (i <= n) if (done[0]) n = 0; else i++;`
-bool stays_the_same(std::span<bbattribute *const> level, const bbattribute *bb, int before,
-                    const dunit *operand, bool &may_wait, int depth = 0) {
-    constexpr int DEEPEST = 4;
-    if (!is_local_dunit(operand)) return true;
-    if (depth == DEEPEST) return false;
-    bool stays = true;
-    const auto look_at = [&](const bbattribute *at, int i) {
-        may_wait |= at != bb || memory_read(at->code[i]) != 0;
-        for_each_source(at->code[i], [&](const dunit *source) {
-            stays = stays && stays_the_same(level, at, i, source, may_wait, depth + 1);
-        });
-    };
-    const LocalWords words = words_of(operand);
-    if (const int writer = last_writer(bb, before, words); writer >= 0) {
-        look_at(bb, writer);
-        return stays;
+// What a test of the loop compares the counter with.
+struct Limit {
+    std::span<bbattribute *const> level;
+    uint8_t *asked;  // by local that the loop writes: LOOKING or STAYS
+    bool may_wait;   // it comes from memory, or is written in some rounds only: who waits may do that,
+                     // `while (i <= n) if (done[0]) n = 0; else i++;`
+    enum : uint8_t { LOOKING = 1, STAYS = 2 };
+
+    // The operand is made from nothing that the loop changes step by step.
+    bool stays(const bbattribute *bb, int before, const dunit *operand, int depth = 0) {
+        constexpr int DEEPEST = 4;
+        if (!is_local_dunit(operand)) return true;
+        if (depth == DEEPEST) return false;
+        const LocalWords words = words_of(operand);
+        if (const int writer = last_writer(bb, before, words); writer >= 0)
+            return is_made_alike(bb, writer, depth);
+        uint8_t &state = asked[words.first];
+        if (state) return state == STAYS;
+        state = LOOKING;
+        for (const bbattribute *other : level)
+            for (int i = other->n_code; (i = last_writer(other, i, words)) >= 0;) {
+                may_wait = true;
+                if (!is_made_alike(other, i, depth)) return false;
+            }
+        state = STAYS;
+        return true;
     }
-    for (const bbattribute *other : level)
-        for (int i = last_writer(other, other->n_code, words); stays && i >= 0;
-             i = last_writer(other, i, words))
-            look_at(other, i);
-    return stays;
-}
+
+    bool is_made_alike(const bbattribute *bb, int i, int depth) {
+        may_wait |= memory_read(bb->code[i]) != 0;
+        bool all = true;
+        for_each_source(bb->code[i],
+                        [&](const dunit *source) { all = all && stays(bb, i, source, depth + 1); });
+        return all;
+    }
+};
 
 // Some way round passes no such block: `while (i < n) if (a[0] != 0) i++;` waits without a step, and
 // `while (a[0] == 0 || i < n) i++;` without a test.
@@ -203,17 +214,20 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
     };
     auto *tests = wmem_new<Test>(minfo->wsid_local, 2 * level.size());
     int n_tests = 0;
+    auto *asked = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals);
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
         if (!branch || !Is_branch_cattr(branch) || Get_COMPARE(branch) < JMP_LT || !leaves(bb)) continue;
         int moving[2], n = 0, directions = 0;
         int64_t step = 0;  // of the counter that is named first
         // The limit may be what it waits for: `while (i <= last[0]) i++;`
-        bool has_limit = true, may_wait = has_other_exits;
+        bool has_limit = true;
+        Limit limit{level, asked, has_other_exits};
+        std::fill_n(asked, minfo->nlocals, 0);
         for_each_source(branch, [&](const dunit *source) {
             const int local = origin_of(bb, bb->n_code, source).local;
             const int64_t moved = local < 0 ? 0 : step_of(level, header, local);
-            if (moved == 0) has_limit &= stays_the_same(level, bb, bb->n_code, source, may_wait);
+            if (moved == 0) has_limit &= limit.stays(bb, bb->n_code, source);
             if (moved == 0 || n == 2) return;
             if (n == 0) step = moved;
             moving[n++] = local;
@@ -222,8 +236,8 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         if (!has_limit || std::abs(directions) == 2) continue;  // a limit that moves along is none
         const bool taken = marks[bb->fwd_entry[1]] & INSIDE;
         const bool is_first = n > 0 && origin_of(bb, bb->n_code, src1_cattr(branch)).local == moving[0];
-        if (n > 0 && may_wait && moves_away_from_end(branch, taken, is_first, step)) continue;
-        if (n == 1 && may_wait && may_step_over_end(bb, branch, taken, step)) continue;
+        if (n > 0 && limit.may_wait && moves_away_from_end(branch, taken, is_first, step)) continue;
+        if (n == 1 && limit.may_wait && may_step_over_end(bb, branch, taken, step)) continue;
         for (int counter : std::span(moving, n)) tests[n_tests++] = {counter, bb};
     }
     // A counter that is not tested in each round ends nothing, however far it gets:
