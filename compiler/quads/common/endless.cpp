@@ -101,9 +101,35 @@ int64_t step_of(std::span<bbattribute *const> level, const bbattribute *header, 
     return one_way ? step : 0;
 }
 
+// What the loop does to its locals. Many tests ask for the same ones, and most of these it does not write.
+struct Moves {
+    std::span<bbattribute *const> level;
+    const bbattribute *header;
+    bool *written;   // by local
+    int64_t *steps;  // of those that are, NOT_KNOWN until somebody asks
+    static constexpr int64_t NOT_KNOWN = INT64_MAX;
+
+    Moves(const methodinformation *minfo, std::span<bbattribute *const> level, const bbattribute *header)
+        : level(level),
+          header(header),
+          written(wmem_new<bool>(minfo->wsid_local, minfo->nlocals)),
+          steps(wmem_new<int64_t>(minfo->wsid_local, minfo->nlocals)) {
+        for (const bbattribute *bb : level)
+            for (const cattr *c : operations(bb)) {
+                const LocalWords words = words_of(dest_cattr(c));
+                std::fill(written + words.first, written + words.end(), true);
+                std::fill(steps + words.first, steps + words.end(), NOT_KNOWN);
+            }
+    }
+    int64_t step(int local) const {
+        if (steps[local] == NOT_KNOWN) steps[local] = step_of(level, header, local);
+        return steps[local];
+    }
+};
+
 // What a test of the loop compares the counter with.
 struct Limit {
-    std::span<bbattribute *const> level;
+    const Moves &moves;
     uint8_t *asked;  // by local that the loop writes: LOOKING or STAYS
     bool may_wait;   // it comes from memory, or is written in some rounds only: who waits may do that,
                      // `while (i <= n) if (done[0]) n = 0; else i++;`
@@ -117,10 +143,11 @@ struct Limit {
         const LocalWords words = words_of(operand);
         if (const int writer = last_writer(bb, before, words); writer >= 0)
             return is_made_alike(bb, writer, depth);
+        if (!moves.written[words.first]) return true;
         uint8_t &state = asked[words.first];
         if (state) return state == STAYS;
         state = LOOKING;
-        for (const bbattribute *other : level)
+        for (const bbattribute *other : moves.level)
             for (int i = other->n_code; (i = last_writer(other, i, words)) >= 0;) {
                 may_wait = true;
                 if (!is_made_alike(other, i, depth)) return false;
@@ -214,6 +241,7 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
     };
     auto *tests = wmem_new<Test>(minfo->wsid_local, 2 * level.size());
     int n_tests = 0;
+    const Moves moves(minfo, level, header);
     auto *asked = wmem_new<uint8_t>(minfo->wsid_local, minfo->nlocals);
     for (const bbattribute *bb : level) {
         cattr *branch = branch_of(bb);
@@ -222,11 +250,11 @@ bool has_changing_exit(const methodinformation *minfo, const bbattribute *header
         int64_t step = 0;  // of the counter that is named first
         // The limit may be what it waits for: `while (i <= last[0]) i++;`
         bool has_limit = true;
-        Limit limit{level, asked, has_other_exits};
+        Limit limit{moves, asked, has_other_exits};
         std::fill_n(asked, minfo->nlocals, 0);
         for_each_source(branch, [&](const dunit *source) {
             const int local = origin_of(bb, bb->n_code, source).local;
-            const int64_t moved = local < 0 ? 0 : step_of(level, header, local);
+            const int64_t moved = local < 0 ? 0 : moves.step(local);
             if (moved == 0) has_limit &= limit.stays(bb, bb->n_code, source);
             if (moved == 0 || n == 2) return;
             if (n == 0) step = moved;
