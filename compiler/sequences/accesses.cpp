@@ -235,7 +235,8 @@ void gen_load_value(inst_attr *ia, const op_pair &dst, const memop &m, cattr **s
             load_long(ia, dst, m);
         } else {
             end_address(ia, m, dst);
-            make_room_for_argument(ia, dst.low, reg_mask(m.breg) | reg_mask(m.ireg));
+            const uint32_t base = is_op_vacant(m.src1) ? 0 : reg_mask(m.breg);
+            make_room_for_argument(ia, dst.low, base | reg_mask(m.ireg));
             const int reg = ireg_to_reg(_get_rd_int_oprnd(ia, dst.low, true));
             gen_move_gr_memop(ia, reg, m);
             return bind_result(ia, dst.low, reg);
