@@ -256,14 +256,14 @@ static bool fits_int(const op_pair &op) {
 // A factor or dividend whose words are wanted one after the other. A folded load comes with both.
 struct Words {
     const op_pair &op;
-    bool is_shared;  // the other source reads the same long
+    bool is_shared;  // the other source reads the high word, too
     int low;
     int high;  // of a folded load, else NO_REG
 };
 
 static Words read_low_word(inst_attr *ia, const op_pair &op, const op_pair &other, cattr **slot,
                            uint32_t regs) {
-    const bool is_shared = is_same_pair(op, other);
+    const bool is_shared = is_same_op(op.high, other.high) || is_same_op(op.high, other.low);
     if (!memop_is_used(ia, op.low, slot)) return {op, is_shared, read_operand(ia, op.low, regs), NO_REG};
     const RegPair pair = load_folded(ia, op, slot, regs);
     return {op, is_shared, pair.low, pair.high};

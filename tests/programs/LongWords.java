@@ -172,6 +172,14 @@ public class LongWords {
         if (field % 2 == 0) field /= 2;
     }
 
+    // ---- One of its own words
+    static long byHighWord(long v) {
+        if (v == 0) return sum;
+        v += 3;
+        v = v * (int) (v >> 32);
+        return v;
+    }
+
     public static void main(String[] args) {
         int[] array = {1, 2, 3};
         for (int round = 0; round < 3; round++) {
@@ -179,7 +187,7 @@ public class LongWords {
                 long v = LONGS[a];
                 constants(v);
                 powers(v, (int) v);
-                add(loops(v));
+                add(loops(v)); add(byHighWord(v));
                 add(smaller(a ^ 1, v));
                 shared(v);
                 add(masked()); add(shiftedBy(a)); add(shiftedBy(new double[] {a, 7}, a & 1));
