@@ -35,14 +35,20 @@ static void serialise_processors() {
         interrupt_processors();
 }
 
+// Twice: an emulated processor may be translating the old code while another writes, and would keep it.
+static void replace_head(uint8_t *site, uint16_t head) {
+    auto *place = reinterpret_cast<uint16_t *>(site);
+    __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+    serialise_processors();  // nobody has the old head any more, or is about to
+    __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+}
+
 void replace_running_code(uint8_t *site, const uint8_t *code, int n) {
     constexpr uint16_t JUMP_TO_SELF = 0xFEEB;
     uint16_t head;
     std::memcpy(&head, code, sizeof head);
-    auto *place = reinterpret_cast<uint16_t *>(site);
-    __atomic_store_n(place, JUMP_TO_SELF, __ATOMIC_SEQ_CST);
-    serialise_processors();  // nobody has the old instruction any more
+    replace_head(site, JUMP_TO_SELF);
     std::memcpy(site + sizeof head, code + sizeof head, n - sizeof head);
     serialise_processors();  // nobody has the old rest
-    __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+    replace_head(site, head);
 }
