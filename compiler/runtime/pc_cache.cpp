@@ -16,7 +16,7 @@ std::atomic<uint32_t> code_changes;
 
 namespace {
 
-std::atomic<bool> in_use;  // set before an answer is put into a cache
+std::atomic<bool> in_use;  // set once an answer has been put into a cache
 
 uint32_t address(const void *pc) { return reinterpret_cast<uintptr_t>(pc); }
 
@@ -30,9 +30,9 @@ uint32_t found_now(PcCache &cache, const void *pc, Find find) {
     if (other.pc == address(pc)) return other.answer;
     const uint32_t before = code_changes.load();
     const PcEntry old = place.load(), found = {address(pc), find()};
-    in_use = true;
     if (old.pc && (!other.pc || place_of(reinterpret_cast<void *>(other.pc)) != neighbour)) beside.store(old);
     place.store(found);
+    in_use = true;  // who drops all from now on meets the answer; who did before has moved the count
     if (code_changes.load() != before) {
         beside.store({0, 0});
         place.store({0, 0});
