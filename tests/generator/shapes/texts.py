@@ -27,8 +27,9 @@ statement:
     $buffer.getChars($place, $place, c, $place);
  *3 if ($test2) { $body } | try { $body } catch (RuntimeException @e) { $i = 7; $body }
  *3 if ($buffer.length() > 300) $buffer.setLength(3);
-    if ($test2) { $body } else { $body } | for (int @k = 0; @k < $rounds; @k++) { $body }
-    for (int @k = 0; @k < $s.length(); @k++) { if (--fuel < 0) break; $body }
+    if ($test2) { $body } else { $body } | for (int @k = 0; @k < $rounds; @k++) { $short $body }
+    for (int @k = 0; @k < $s.length(); @k++) { if (--fuel < 0) break; $short $body }
+short: if (f.length() + g.length() + length(s) + length(t) + length(u) > 2000) break;
 code: $statements $statements $statements $statements $end
     try { $statements $statements $statements } catch (RuntimeException @e) { $statement } $end
 end: add($s); add(f.toString()); add(g.toString()); add(new String(c)); return $result;
