@@ -1,4 +1,4 @@
-// Patch sites: one instruction that does nothing and becomes a jump.
+// Patch sites: one instruction that does nothing, or tests the receiver for null, and becomes a jump.
 //
 // The jump leads to code that makes the general call. Other threads may be running the site; it lies within a
 // cache line.
