@@ -50,14 +50,14 @@ class Follower {
             stack = 0;
             for (int pc = 0; pc < mb->code_length; pc += bytecode_length(code, pc)) {
                 stack |= at_targets[pc];
-                if (!pass(pc)) return GETS_AWAY;
+                if (!pass(pc) || lost) return GETS_AWAY;
             }
         } while (changed);
         return comes_back ? COMES_BACK : STAYS;
     }
 
   private:
-    bool is_held(int place) const { return stack >> place & 1; }
+    bool is_held(int place) const { return place < 64 && stack >> place & 1; }
     void push(int n, bool held = false) {
         lost |= n && stack >> (64 - n);
         stack = stack << n | held;
@@ -189,7 +189,7 @@ class Follower {
         pop(pops[opcode]);
         if (Is_condbranch_bytecode(opcode)) jump(pc, read_s2(code + pc + 1));
         push(pushes[opcode]);
-        return !lost;
+        return true;
     }
 
     Search &search;

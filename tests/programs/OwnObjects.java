@@ -38,6 +38,14 @@ public class OwnObjects {
             }
         }
         void showElement(boolean first) { boxes[first ? 0 : 1] = first ? this : other; }
+        /** Lies below more than 64 words of the operand stack, all of them references, before it is passed on. */
+        static void showFromBelow(Box shown, Box o) {
+            showFirst(shown, last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o,
+                   last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o,
+                   last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o,
+                   last(o, o, o, o, o, o, o, o)))))))))));
+        }
+        static void showFirst(Box shown, Box other) { known = shown; }
         void raise() { throw new Raised(this); }
         int look(Box that) { return that == this || other == that ? sum : -1; }
     }
@@ -57,6 +65,7 @@ public class OwnObjects {
     }
 
     static Box same(Box box) { return box; }
+    static Box last(Box a, Box b, Box c, Box d, Box e, Box f, Box g, Box h) { return h; }
     static Box either(boolean first, Box a, Box b) { return first ? a : b; }
 
     static int stored() {
@@ -97,6 +106,11 @@ public class OwnObjects {
     }
     static int shownElement() {
         Box b = new Box(); b.showElement(true); known = boxes[0];
+        for (int i = 0; i < once; i++) b.add(1);
+        return b.sum();
+    }
+    static int shownFromBelow() {
+        Box b = new Box(); Box.showFromBelow(b, null);
         for (int i = 0; i < once; i++) b.add(1);
         return b.sum();
     }
@@ -212,6 +226,7 @@ public class OwnObjects {
             check("shown in loop", shownInLoop(), 1);
             check("shown through", shownThrough(), 1);
             check("shown element", shownElement(), 1);
+            check("shown from below", shownFromBelow(), 1);
             check("came back", cameBack(), 1);
             check("came back twice", cameBackTwice(), 1);
             Box given = new Box();
