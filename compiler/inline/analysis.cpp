@@ -24,7 +24,7 @@ static bool has_deep_loops(const methodinformation *minfo) {
 // What can't be copied into a caller. Words that a return leaves would lie on those of the caller.
 static bool has_foreign_parts(const methodinformation *minfo) {
     return minfo->n_jsr_entry > 0 || minfo->nlocals < minfo->mb->args_size || minfo->nlocals > MOST_LOCALS ||
-           !stack_heights(minfo);
+           minfo->maxstack > MOST_STACK || !stack_heights(minfo);
 }
 
 static methodinformation *new_record(methodblock *mb, const methodinformation *caller) {

@@ -9,6 +9,7 @@
 #include "bytecode/bytecode.h"
 #include "hierarchy/hierarchy.h"
 #include "inline/callees.h"
+#include "inline/inliner.h"
 #include "machine/link_vector.h"
 #include "memory/pool.h"
 #include "trace/trace.h"
@@ -144,7 +145,7 @@ static bool is_excluded(const methodblock *callee) {
 
 void find_call_sites(methodinformation *minfo, int depth) {
     minfo->callee_list = nullptr;
-    if (minfo->option_a & A_NINLINING) return;
+    if (minfo->option_a & A_NINLINING || minfo->maxstack > MOST_STACK) return;
     ExecEnv *ee = vm.current_ee();
     for (bbattribute *bb : reachable_blocks(minfo)) {
         for (int i = 0; i < bb->n_code; ++i) {

@@ -5,6 +5,10 @@
 #include "ir/block.h"
 #include "memory/bits.h"
 
+// Words of operand stack with which a method takes part: bodies lie in each other's frames, and all their
+// stacks together must fit into `maxstack`.
+constexpr int MOST_STACK = 1024;
+
 // The body that a call stands in: the compiled method's own, or an inlined one.
 struct inline_body {
     const inline_body *caller;  // null: the method's own

@@ -87,7 +87,6 @@
     invokestatic Corners/largestStack(II)I
     iconst_3
     invokestatic Check/equal(Ljava/lang/String;II)V
-    invokestatic Check/done()V
     ldc "switch without cases before a common return"
     bipush 9
     invokestatic Corners/noCases(I)I
@@ -112,6 +111,14 @@
     invokestatic Corners/callsLeaver()I
     sipush 1000
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "recursion with the largest operand stack"
+    ldc2_w 2
+    aconst_null
+    invokestatic Corners/largestStackRecursion(J[I)J
+    l2i
+    iconst_1
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    invokestatic Check/done()V
     return
 .end method
 
@@ -549,6 +556,27 @@ First:
     iload_0
 Return:
     ireturn
+.end method
+
+; n - f(n - 1): a loop in its place would want more. The second parameter is for nobody.
+.method static largestStackRecursion(J[I)J
+    .limit stack 65535
+    .limit locals 3
+    lload_0
+    lconst_0
+    lcmp
+    ifgt On
+    lconst_0
+    lreturn
+On:
+    lload_0
+    lload_0
+    lconst_1
+    lsub
+    aconst_null
+    invokestatic Corners/largestStackRecursion(J[I)J
+    lsub
+    lreturn
 .end method
 
 ; Ends by calling itself, for which the compiler would want one more.
