@@ -177,6 +177,7 @@ struct reach_walk {
     int32_t *stack;
     int32_t size;
     int32_t depth;
+    bool meets_jsr = false;
 };
 
 void push(reach_walk &w, int64_t pc) {
@@ -195,9 +196,9 @@ bool push_successors(reach_walk &w, int pc) {
         case opc_goto_w:
             return push(w, int64_t{pc} + read_s4(at + 1)), false;
         case opc_jsr:
-            return push(w, pc + read_s2(at + 1)), true;
         case opc_jsr_w:
-            return push(w, int64_t{pc} + read_s4(at + 1)), true;
+            w.meets_jsr = true;
+            return push(w, int64_t{pc} + (*at == opc_jsr ? read_s2(at + 1) : read_s4(at + 1))), true;
         case opc_tableswitch:
         case opc_lookupswitch: {
             const switch_operands sw = read_switch(w.mb->code, pc);
@@ -236,6 +237,8 @@ void mark_reachable_blocks(const methodinformation *minfo, code_scan *scan) {
             pc += bytecode_length(mb->code, pc);
         }
     }
+    // Without its call the subroutine may be a handler, or hold the running loop and know no way back.
+    scan->single_jsr.convertible &= w.meets_jsr;
 }
 
 int count_block_instructions(const code_scan *scan, int code_length, int start) {

@@ -5,6 +5,33 @@
 .super java/lang/Object
 
 .field static counter I
+.field static initial I
+
+; The loop is entered while it runs, behind the only call of its subroutine.
+.method static <clinit>()V
+    .limit stack 2
+    .limit locals 2
+    jsr Sum
+    getstatic Corners/initial I
+    iconst_3
+    imul
+    putstatic Corners/initial I
+    return
+Sum:
+    astore_1
+    iconst_0
+    istore_0
+Next:
+    getstatic Corners/initial I
+    iload_0
+    iadd
+    putstatic Corners/initial I
+    iinc 0 1
+    iload_0
+    ldc 300000
+    if_icmplt Next
+    ret 1
+.end method
 
 .method public static main([Ljava/lang/String;)V
     .limit stack 10
@@ -110,6 +137,16 @@
     ldc "words below a result"
     invokestatic Corners/callsLeaver()I
     sipush 1000
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "initialiser's loop in a subroutine"
+    getstatic Corners/initial I
+    ldc 1855563824
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "handler that dead code calls"
+    iconst_0
+    invokestatic Corners/deadCall(I)Ljava/lang/Object;
+    instanceof java/lang/ArithmeticException
+    iconst_1
     invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "recursion with the largest operand stack"
     ldc2_w 2
@@ -556,6 +593,27 @@ First:
     iload_0
 Return:
     ireturn
+.end method
+
+.method static deadCall(I)Ljava/lang/Object;
+    .limit stack 2
+    .limit locals 2
+Start:
+    iconst_1
+    iload_0
+    idiv
+    pop
+    aconst_null
+    areturn
+End:
+Handler:
+    astore_1
+    aload_1
+    areturn
+    jsr Handler
+    aconst_null
+    areturn
+    .catch all from Start to End using Handler
 .end method
 
 ; n - f(n - 1): a loop in its place would want more. The second parameter is for nobody.
