@@ -27,6 +27,29 @@ void translate_method(methodblock *mb, ExecEnv *ee) {
     }
 }
 
+int count_new_objects(methodblock *mb, ExecEnv *ee) {
+    test_compile compile(mb, ee);
+    CHECK(quad_form::translate(compile));
+    int n = 0;
+    for (const bbattribute *bb : reachable_blocks(&compile.minfo))
+        for (const cattr *c : operations(bb)) n += Get_OPC(c) == OPC_NEW;
+    return n;
+}
+
+// An object that nobody else sees is made all the same when its finalizer will see it.
+void finalized_objects(ExecEnv *ee) {
+    ClassClass *cb = host::find_class("LocalObjects", ee),
+               *point = host::find_class("LocalObjects$Point", ee);
+    methodblock *mb = host::find_method(cb, "classes", "(I)I");
+    const int32_t one = 1;
+    host::MethodResult result;
+    CHECK(host::call_java(mb, nullptr, &one, &result, ee));  // resolves what it names
+    const int n = count_new_objects(mb, ee);
+    point->cbFinalizer = mb;
+    CHECK(count_new_objects(mb, ee) > n);
+    point->cbFinalizer = nullptr;
+}
+
 void name_first_thread(ExecEnv *ee) {
     ClassClass *cb = host::find_class("java/lang/Thread", ee);
     host::MethodResult thread;
@@ -54,6 +77,7 @@ int run_program(ExecEnv *ee) {
 
 int test(ExecEnv *ee) {
     if (argument_count > 0) return run_program(ee);
+    finalized_objects(ee);
     for_every_method(ee, [ee](methodblock *mb) { translate_method(mb, ee); });
     std::printf("%d methods\n", n_methods);
     return finish();

@@ -384,6 +384,11 @@ void rewrite_block(Candidate &o, bbattribute *bb, Decisions decisions) {
     bb->n_code = w.n;
 }
 
+// Then somebody else sees it in the end.
+bool will_be_finalized(const cattr *creation) {
+    return static_cast<const ClassClass *>(creation->resolved)->cbFinalizer;
+}
+
 bool replace_object(methodinformation *minfo, const bbattribute *home, const cattr *creation,
                     Decisions decisions, int &room) {
     const WorkScope tables(minfo->wsid_local);
@@ -427,7 +432,8 @@ int keep_local_objects(methodinformation *minfo, dfq_attr *dfq) {
     for (bbattribute *bb : reachable_blocks(minfo)) {
         for (int i = 0; i < bb->n_code && n_left > 0 && room > 0; ++i) {
             const cattr *c = bb->code[i];
-            if (Get_OPC(c) != OPC_NEW || Is_UnResolve(c) || !replace_object(minfo, bb, c, decisions, room))
+            if (Get_OPC(c) != OPC_NEW || Is_UnResolve(c) || will_be_finalized(c) ||
+                !replace_object(minfo, bb, c, decisions, room))
                 continue;
             dfq->flags |= DFQ_LOCAL_OBJECTS;
             --n_left;
