@@ -13,7 +13,7 @@ code:
     if (few > $small) { $fuel $body return $again; } return $result;
     if (few <= 1) return $result; $fuel $statement return $again;
 fuel: if (--fuel < 0) return $result;
-again: $once | $once | AGAIN + AGAIN | AGAIN * AGAIN - few
+again: $once | $once | AGAIN + AGAIN | AGAIN * 2 - AGAIN
 once: AGAIN | AGAIN | $number + AGAIN | AGAIN - few | few + AGAIN + few | AGAIN * 3
 int+: $callint | $callint | $callint
 long+: $calllong | $calllong
