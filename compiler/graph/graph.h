@@ -118,6 +118,8 @@ dominators find_post_dominators(const methodinformation *minfo);
 // Drops the operations that earlier passes left empty. Chains of definitions name operations by position, so
 // they are void afterwards.
 void remove_nops(methodinformation *minfo);
+// Where one gets from a block that does nothing but lead on; another block's own number.
+int behind_empty_blocks(const methodinformation *minfo, int id);
 // Leads branches past blocks that do nothing. True: some edges have changed.
 bool skip_empty_blocks(methodinformation *minfo);
 

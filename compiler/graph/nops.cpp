@@ -18,15 +18,14 @@ void remove_nops(methodinformation *minfo) {
     }
 }
 
-// Where one gets from a block that does nothing but lead on, or its own number.
-static int behind_empty_blocks(const methodinformation *minfo, int id) {
+int behind_empty_blocks(const methodinformation *minfo, int id) {
     constexpr uint32_t NEEDED = BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY | BBATTR_ENTRY_PAD |
                                 BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT |
                                 BBATTR_LOOP_INNERMOST_ENTRY_POINT;
     constexpr int MOST_BLOCKS = 4;
     for (int i = 0; i < MOST_BLOCKS; ++i) {
         const bbattribute *bb = minfo->bb_table[id];
-        if (bb->n_fwd_entry != 1 || bb->attr & NEEDED ||
+        if (bb->n_code == 0 || bb->n_fwd_entry != 1 || bb->attr & NEEDED ||
             bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP | BBATTR2_JSR_RETURN) ||
             !std::all_of(bb->code, bb->code + bb->n_code,
                          [](const cattr *c) { return Is_nop_cattr(c) || Get_OPC(c) == OPC_GOTO; }))

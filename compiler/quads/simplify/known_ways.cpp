@@ -26,16 +26,6 @@ static bool is_plain(const bbattribute *bb) {
            !(bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP | BBATTR2_JSR_RETURN));
 }
 
-static const bbattribute *past_empty_blocks(const methodinformation *minfo, const bbattribute *bb) {
-    const auto is_empty = [](const bbattribute *bb) {
-        for (const cattr *c : operations(bb))
-            if (Get_OPC(c) != OPC_GOTO) return false;
-        return bb->n_code > 0 && bb->n_fwd_entry == 1 && is_plain(bb);
-    };
-    for (int n = 0; n < 3 && is_empty(bb); ++n) bb = minfo->bb_table[bb->fwd_entry[0]];
-    return bb;
-}
-
 static bool copies_int(const cattr *c) {
     return does(c, P_COPIES) && Get_UD_SINGLEOPRND(c) && is_local_dunit(src1_cattr(c)) &&
            Get_type_dunit(src1_cattr(c)) == QTYPE_INT && is_local_dunit(dest_cattr(c)) &&
@@ -104,7 +94,7 @@ int take_known_ways(methodinformation *minfo, dfq_attr *dfq) {
     for (bbattribute *bb : reachable_blocks(minfo)) {
         if (bb->bb_id == 0 || bb->n_fwd_entry != 1) continue;
         for (int ways = 0; ways < 4; ++ways) {  // the branch may lead to another one of its kind
-            const bbattribute *next = past_empty_blocks(minfo, minfo->bb_table[bb->fwd_entry[0]]);
+            const bbattribute *next = minfo->bb_table[behind_empty_blocks(minfo, bb->fwd_entry[0])];
             const Decision d = decision_in(next);
             Literal values[2] = {};
             if (!d.branch || next == bb || !find_constant(bb, d.local, &values[0])) break;
