@@ -21,7 +21,7 @@ struct inline_scope {
 struct call_argument {
     uint8_t flags;       // ARG_
     uint8_t dup_output;  // which word of a duplicating operation the argument is
-    int16_t code_index;  // operation of the calling block that pushes the argument, -1 = not found
+    int32_t code_index;  // operation of the calling block that pushes the argument, -1 = not found
 };
 enum CallArgumentBits : uint8_t {
     ARG_UNCHANGED_LOAD = 0x01,  // of a local that nothing stores between the load and the call

@@ -141,6 +141,15 @@ hard_method new_objects(int length, int constant) {
     return m;
 }
 
+// A call far behind the beginning of its block, which small bodies take the place of. The constant is the
+// callee.
+hard_method far_call(int constant) {
+    hard_method m{"far call", {}, {}};
+    while (m.code.size() < 40000) append(m.code, {opc_iload_1, opc_iload_0, opc_ixor, opc_istore_1});
+    append(m.code, {opc_iload_0, opc_iload_1, opc_invokestatic, constant >> 8, constant, opc_ireturn});
+    return m;
+}
+
 // The lock of code generation: who gives a method up half-way must leave it to other threads.
 int entered, left;
 
@@ -191,9 +200,9 @@ void check(hard_method m, ExecEnv *ee) {
     }
 }
 
-constexpr int LAST = 65534;  // entry that a constant pool can have
+constexpr int LAST = 65534, CALLEE = LAST - 1;  // entries that a constant pool can have
 
-// Catches the class whose entry is the last.
+// Catches the class whose entry is the last. From now on the pool names a small static method, too.
 hard_method last_constant(ExecEnv *ee) {
     ClassClass *cb = host::find_class("Corners", ee);
     auto *pool = host::allocate<cp_item>(LAST + 1);
@@ -204,6 +213,8 @@ hard_method last_constant(ExecEnv *ee) {
     host::pool_class(pool) = cb;
     pool[LAST].clazz = host::find_class("java/lang/ArithmeticException", ee);
     types[LAST] = CONSTANT_Class | CONSTANT_RESOLVED;
+    pool[CALLEE].mb = host::find_method(host::find_class("Inlining", ee), "digits", "(II)I");
+    types[CALLEE] = CONSTANT_Methodref | CONSTANT_RESOLVED;
     cb->constantpool = pool;
     cb->constantpool_count = LAST + 1;
     return {"last constant",
@@ -264,6 +275,7 @@ int test(ExecEnv *ee) {
     check(subroutine_calls(65535), ee);
     check(last_constant(ee), ee);
     check(new_objects(65535, LAST), ee);
+    check(far_call(CALLEE), ee);
     check_far_fields(ee);
     return finish();
 }
