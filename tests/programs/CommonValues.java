@@ -184,12 +184,53 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 24;
+    static final int WAITS = 27;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
     static int[] latest = new int[2];
+    static final int[] divisor = {1}, places = {0};
+    static final CommonValues[] linked = {new CommonValues()};
     static int ended;
+
+    // Only an exception ends these
+    static int divides(int[] by, int n) {
+        int sum = 0;
+        try {
+            for (int i = 0; i <= n; i++) sum += 10 / by[0];
+        } catch (ArithmeticException e) {
+        }
+        return sum;
+    }
+    static int finds(int[] places, int[] a, int n) {
+        int sum = 0;
+        try {
+            for (int i = 0; i < n; i += 2) sum += a[places[0]];
+        } catch (ArrayIndexOutOfBoundsException e) {
+        }
+        return sum;
+    }
+    static int follows(CommonValues[] linked, int n) {
+        int sum = 0;
+        try {
+            for (int i = 0; i <= n; i++) sum += linked[0].x;
+        } catch (NullPointerException e) {
+        }
+        return sum;
+    }
+    /** Each round has a test, but the largest int always meets the other one. */
+    static int alternates(int[] done, int n, int m) {
+        int i = 0;
+        for (;; i++) {
+            if ((i & 1) == 0) {
+                if (i >= n) break;
+            } else if (i + 1 >= m) {
+                break;
+            }
+            if (done[0] != 0) break;
+        }
+        return i;
+    }
 
     void await(int how) {
         int n = 0;
@@ -319,6 +360,18 @@ public class CommonValues {
                 for (int i = 0; i <= n; i++)
                     if (done != null) n = 0;
                 break;
+            case 23:
+                n = divides(divisor, Integer.MAX_VALUE);
+                break;
+            case 24:
+                n = finds(places, new int[2], Integer.MAX_VALUE);
+                break;
+            case 25:
+                n = follows(linked, Integer.MAX_VALUE);
+                break;
+            case 26:
+                n = alternates(cells, Integer.MAX_VALUE, Integer.MAX_VALUE);
+                break;
             default:
                 CommonValues p = this;
                 while (p.ready == null) p = p.next == null ? this : this;
@@ -358,6 +411,9 @@ public class CommonValues {
         Thread.sleep(300);
         done = all.ready = box[1] = lock;
         cells[0] = 1;
+        divisor[0] = 0;
+        places[0] = 2;
+        linked[0] = null;
         limit[0] = Integer.MIN_VALUE;
         latest = new int[] {1, 1};
         for (int i = 0; i < WAITS; i++) threads[i].join();

@@ -149,7 +149,7 @@ int rewrite_commoning(Commoning &g);
 
 // ---- endless.cpp
 // Whether the loop that begins here ends by what it counts, though nobody else writes anything.
-bool has_changing_exit(const methodinformation *minfo, const bbattribute *header);
+bool ends_by_itself(const methodinformation *minfo, const bbattribute *header);
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb);  // 1, 10, 100 ...
 
 // ---- null_checks.cpp

@@ -102,7 +102,7 @@ struct Placement {
             const auto from = before.of(id);
             const bool closes =
                 std::any_of(from.begin(), from.end(), [&](int p) { return place[p] >= place[id]; });
-            if (closes && g.loads && !has_changing_exit(g.minfo, bb)) fresh[id] = g.loads;
+            if (closes && g.loads && !ends_by_itself(g.minfo, bb)) fresh[id] = g.loads;
         }
     }
 

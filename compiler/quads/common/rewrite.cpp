@@ -278,7 +278,7 @@ ExprSet find_too_dear(const Commoning &g) {
     });
     for_each_block(g, [&](const bbattribute *bb) {
         const df_data &d = g.blocks[bb->bb_id];
-        for (int e : exprs(elements & d.x_comp & d.x_need & ~d.in_OPT))
+        for (int e : exprs(elements & d.x_comp & d.x_need & ~(d.in_OPT & ~d.kill)))
             if (most[e] < commoning_bb_weight(g.minfo, bb)) dear |= expr_bit(e);
     });
     return dear;

@@ -39,7 +39,7 @@ void find_steady_loads(Round &round) {
             if (!is_row && !origins.of) origins = find_array_origins(minfo);
             if (may_stay_the_same(round, origins, c)) round.reads[round.n_reads++].operation = c;
         }
-    if (round.n_reads > 0 && (casts || !has_changing_exit(minfo, minfo->bb_table[round.level->ent])))
+    if (round.n_reads > 0 && (casts || !ends_by_itself(minfo, minfo->bb_table[round.level->ent])))
         round.n_reads = 0;
     round.steady = wmem_new<SteadyLoad>(minfo->wsid_local, round.n_reads + 1);
 }
