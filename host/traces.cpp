@@ -19,8 +19,9 @@ const TraceRoutines *trace_routines;
 
 namespace {
 
-constexpr int MAX_WORDS = 2048;
 constexpr int MAX_FRAMES = 1024;
+constexpr int MAX_MAKERS = 32;  // frames on top that only make the exception, and are left out
+constexpr int MAX_WORDS = 2 * (MAX_FRAMES + MAX_MAKERS);
 constexpr int REMEMBERED = 16;
 
 // Each exception walks: the words are gathered where no memory need be found first.

@@ -179,6 +179,21 @@ public class Lines {
         }
     }
 
+    static int down(int n) { return n == 0 ? make(9, 0).hashCode() : further(n) + 1; }
+
+    static int further(int n) { return n % 2 == 0 ? down(n - 1) : down(n - 1) * 2; }
+
+    /** The newest frames of a trace that is longer than what is kept. */
+    static void attemptFarDown() {
+        try {
+            down(600);
+        } catch (IllegalStateException e) {
+            java.io.ByteArrayOutputStream trace = new java.io.ByteArrayOutputStream();
+            e.printStackTrace(new java.io.PrintStream(trace));
+            System.out.println(trace.toString().hashCode() + " " + trace.size());
+        }
+    }
+
     static void attempt(int kind, int n) {
         Lines one = new Lines(), two = new Lines();
         two.next = one;
@@ -228,5 +243,6 @@ public class Lines {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
+        attemptFarDown();
     }
 }
