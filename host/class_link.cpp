@@ -146,8 +146,7 @@ void add_undeclared_methods(ClassClass *cb, const std::vector<ClassClass *> &int
 void build_method_table(ClassClass *cb) {
     const ClassClass *super = cb->superclass;
     int inherited = super ? super->cbMethodTableSize : 1, size = inherited;
-    methodtable *table =
-        reinterpret_cast<methodtable *>(allocate<void *>(1 + inherited + cb->cbMethodsCount));
+    methodtable *table = allocate_method_table(inherited + cb->cbMethodsCount);
     if (super) std::copy_n(super->cbMethodTable->methods, inherited, table->methods);
     table->classdescriptor = cb;
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
@@ -180,7 +179,7 @@ void number_interface_methods(ClassClass *cb) {
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         mb->fb.u.offset = is_virtual(mb) ? index++ : 0;
     }
-    cb->cbMethodTable = allocate<methodtable>();
+    cb->cbMethodTable = allocate_method_table(1);
     cb->cbMethodTable->classdescriptor = cb;
 }
 

@@ -170,6 +170,20 @@ void *allocate_bytes(size_t size) {
     return std::exchange(next, next + size);
 }
 
+methodtable *allocate_method_table(int n_slots) {
+    constexpr size_t PART = 256 << 10;
+    constexpr uintptr_t ABOVE_HEAP = 0xF0000000;  // where the system has less, it looks from the top down
+    static char *next = reinterpret_cast<char *>(ABOVE_HEAP), *end = next;
+    const size_t size = (1 + n_slots) * sizeof(void *);
+    if (size > static_cast<size_t>(end - next)) {
+        const size_t part = std::max(size, PART);
+        next = static_cast<char *>(map_memory(part, end));
+        end = next ? next + part : nullptr;
+        if (!next) return static_cast<methodtable *>(allocate_bytes(size));
+    }
+    return reinterpret_cast<methodtable *>(std::exchange(next, next + size));
+}
+
 const std::vector<std::string> &class_folders() { return class_path; }
 
 void set_class_path(const char *path) {

@@ -26,6 +26,9 @@ template <typename T>
 T *allocate(int count = 1) {
     return static_cast<T *>(allocate_bytes(count * sizeof(T)));
 }
+// Above 2 GB while there is memory: its address is then no array's length, so that the first word tells
+// objects from arrays.
+methodtable *allocate_method_table(int n_slots);
 
 // Finds the file on the class path.
 bool read_class_file(const char *name, std::vector<uint8_t> &data);

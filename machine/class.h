@@ -153,7 +153,7 @@ struct ClassClass {
     int32_t array_dimensions;
     interfacetable *interfaces;  // never null; has a first entry at least, which names no interface when count is 0
     void *cp_monitor;            // of the constant pool, made at its first use
-    const ClassClass *stored_as;  // the compiler's: elements of this class took an instance last
+    const ClassClass *found_as;  // the compiler's: what an instance of the class was last found to be, too
     void *host_reserved[3];
 };
 

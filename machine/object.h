@@ -9,7 +9,8 @@
 struct ClassClass;
 struct methodblock;
 
-// Word 0 the class record, word 1 + i the method block of slot i. Slot 0 is always 0.
+// Word 0 the class record, word 1 + i the method block of slot i. Slot 0 is always 0. Those above 2 GB make
+// quicker type tests: no array's length is their address.
 struct methodtable {
     ClassClass *classdescriptor;
     methodblock *methods[1];

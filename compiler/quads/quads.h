@@ -92,7 +92,8 @@
 //   NEW                        ref <- -
 //   NEWARRAY ANEWARRAY         ref <- int
 //   MULTIANEWARRAY             ref <- ints                         outermost first; 0, 1, 2 or a list
-//   CHECKCAST                  - <- ref                            the value stays where it is
+//   CHECKCAST                  - <- ref                            the value stays where it is; QF2_NULL_FAULTS: null
+//                                                                  does not pass
 //   INSTANCEOF                 int <- ref
 //   MONITOR                    - <- ref                            Get_TYPE: MonitorOp
 //   SCONST                     ref <- MC_IdxLITERAL

@@ -30,12 +30,18 @@ bool implements(const ClassClass *cb, const ClassClass *interface) {
     return cb == interface;
 }
 
+bool extends(const ClassClass *cb, const ClassClass *of) {
+    while (cb && cb != of) cb = cb->superclass;
+    return cb;
+}
+
+// Compiled code asks an object's class for the last answer first.
 bool is_instance(Object *o, ClassClass *of) {
     if (is_array(o)) return array_is_kind_of(o, of);
-    if (is_interface(of)) return implements(class_of(o), of);
-    for (const ClassClass *cb = class_of(o); cb; cb = cb->superclass)
-        if (cb == of) return true;
-    return false;
+    ClassClass *cb = class_of(o);
+    const bool fits = is_interface(of) ? implements(cb, of) : extends(cb, of);
+    if (fits) cb->found_as = of;
+    return fits;
 }
 
 // Passes the answer on.
@@ -70,9 +76,7 @@ VREG int jit_is_instance_of(Object *o, ClassClass *of) {
 
 // `element`: the class of the array's elements.
 VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
-    const bool fits = !value || is_instance(value, element);
-    if (fits && value && !is_array(value)) class_of(value)->stored_as = element;
-    return traced("AASTORE", fits, value, element);
+    return traced("AASTORE", !value || is_instance(value, element), value, element);
 }
 
 // 0 with ClassCastException pending.

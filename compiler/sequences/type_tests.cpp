@@ -3,8 +3,11 @@
 // The first two remember the kind of object that passed last, and instanceof the one that failed last, in
 // data cells. An object of the same kind is recognised in line; any other goes to a stub behind the blocks,
 // which notes the answer. The stub goes through the superclasses itself, but for interfaces and classes of
-// arrays it asks the runtime. What stands for an object's kind is its method table, for an array of
-// references the class of its elements, for any other array its type bits.
+// arrays it asks the runtime. While nothing extends the class, its own objects are recognised without a cell.
+//
+// What stands for an object's kind is its first word, the method table. That of an array is its length, so
+// only tables above 2 GB are compared or remembered. Where arrays may pass, the kind of those of references
+// is the class of their elements, and that of any other its type bits.
 //
 // A store compares the object's class with that of the elements; its stub looks whether elements of that
 // class took an object of this one last, and asks the runtime. Where values/ has found a class that takes the
@@ -20,6 +23,7 @@
 #include "trace/trace.h"
 #include "sequences/accesses.h"
 #include "x86/data_table.h"
+#include "x86/line_map.h"
 #include "x86/throws.h"
 #include "sequences/late_binding.h"
 #include "sequences/sources.h"
@@ -31,8 +35,11 @@ struct class_cache_site {
     bool is_cast;             // else instanceof
     uint32_t passed, failed;  // addresses of the cells; `failed` where instanceof may have to ask the runtime
     int32_t object, key;      // registers; `key` becomes the answer of instanceof
+    bool takes_arrays;
+    bool is_own_class;  // only the class's own table has been asked for, and `key` is not loaded
     ForwardJump is_null, is_array, is_other;
-    const uint8_t *compare;  // of the key with `passed`
+    const uint8_t *compare;  // of the key with `passed`; where arrays may pass
+    const uint8_t *fits;
     const uint8_t *behind;
     uint32_t x87_state;
     int32_t sp_offset;
@@ -58,6 +65,10 @@ static ClassClass *class_of_test(const inst_attr *ia, const cattr *c) {
     return c->index ? cp[c->index].clazz : static_cast<ClassClass *>(c->resolved);
 }
 
+static void load_word(inst_attr *ia, int reg, int base, int disp) {
+    _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
+}
+
 // ================ In line
 
 // Its objects, among them no arrays, are those with the class among their superclasses. With the RT channel
@@ -66,7 +77,20 @@ static bool is_plain_class(const inst_attr *ia, const ClassClass *cb) {
     return !ia->minfo->rt_file && !is_interface(cb) && !cb->element_type && cb != *vm.class_Object;
 }
 
-static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, int key) {
+static bool takes_arrays(const ClassClass *cb) { return cb->element_type || cb == *vm.class_Object; }
+static bool is_no_length(const methodtable *table) { return intptr_t(table) < 0; }
+
+// The passes decide alike, whatever other threads load in between.
+static bool has_own_objects_alone(inst_attr *ia, cattr *c, const ClassClass *cb) {
+    const bool is_made = !(cb->access & ACC_ABSTRACT) && is_plain_class(ia, cb);
+    if (ia->pass == 1 && is_made && is_no_length(cb->cbMethodTable)) {
+        const uint32_t *n = count_of_subclasses(cb);
+        if (n && *n == 0) c->quadruple.quad_flags2 |= QF2_NO_SUBCLASS;
+    }
+    return c->quadruple.quad_flags2 & QF2_NO_SUBCLASS;
+}
+
+static class_cache_site *begin_test(inst_attr *ia, cattr *c, int object, int key) {
     auto *site = wmem_new<class_cache_site>(ia->minfo->wsid);
     site->next = ia->class_cache_sites;
     ia->class_cache_sites = site;
@@ -76,19 +100,38 @@ static class_cache_site *begin_test(inst_attr *ia, const cattr *c, int object, i
     if (!site->is_cast && !is_plain_class(ia, site->clazz)) site->failed = new_data_cell(ia, NO_KIND);
     site->object = object;
     site->key = key;
+    site->takes_arrays = takes_arrays(site->clazz);
+    site->is_own_class = has_own_objects_alone(ia, c, site->clazz);
     site->x87_state = encode_hw_fp_stack(ia);
     site->sp_offset = current_sp_offset_ia_md(ia);
     site->place = ia->md.place;
     return site;
 }
 
-static void gen_inline_test(inst_attr *ia, class_cache_site *site) {
-    _gen_test_mm_i4(ia, site->object, offsetof(Object, lock), LOCK_TYPE_MASK);
-    site->is_array = gen_jcc_forward(ia, JMP_NE, true);
-    _gen_move_gr_mem(ia, site->key, site->object, 0, 0, offsetof(Object, methods), SZ_DWORD, SEG_NONE);
+// Null faults on the line of the access that follows.
+static void note_fault(inst_attr *ia, const cattr *cast) {
+    cattr access = *cast;
+    access.bytecode_index = Get_IMM32(cast);
+    enter_line_of_access(ia, &access);
+    note_line(ia, ia->md.lines.access_line);
+}
+
+static void gen_inline_test(inst_attr *ia, class_cache_site *site, const cattr *c) {
+    if (site->takes_arrays)
+        _gen_test_mm_i4(ia, site->object, offsetof(Object, lock), LOCK_TYPE_MASK);
+    else if (site->is_own_class)
+        _gen_cmp_mm_i4(ia, site->object, offsetof(Object, methods), intptr_t(site->clazz->cbMethodTable));
+    else
+        load_word(ia, site->key, site->object, offsetof(Object, methods));
+    if (c->quadruple.quad_flags2 & QF2_NULL_FAULTS) note_fault(ia, c);
+    if (site->takes_arrays) {
+        site->is_array = gen_jcc_forward(ia, JMP_NE, true);
+        load_word(ia, site->key, site->object, offsetof(Object, methods));
+    }
     site->compare = ia->CP;
-    _gen_cmp_gr_mm(ia, site->key, site->passed, 0);
+    if (!site->is_own_class) _gen_cmp_gr_mm(ia, site->key, site->passed, 0);
     site->is_other = gen_jcc_forward(ia, JMP_NE, true);
+    site->fits = ia->CP;
 }
 
 void gen_checkcast(inst_attr *ia, const op_desc &object, cattr **slot) {
@@ -102,10 +145,14 @@ void gen_checkcast(inst_attr *ia, const op_desc &object, cattr **slot) {
     {
         UnscheduledCode here(ia);
         class_cache_site *site = begin_test(ia, *slot, reg, key);
-        _gen_test_gr_gr(ia, reg, reg);
-        const ForwardJump is_null = gen_jcc_forward(ia, JMP_EQ);
-        gen_inline_test(ia, site);
-        gen_land_here(ia, is_null);
+        const bool null_faults = (*slot)->quadruple.quad_flags2 & QF2_NULL_FAULTS;
+        ForwardJump is_null;
+        if (!null_faults) {
+            _gen_test_gr_gr(ia, reg, reg);
+            is_null = gen_jcc_forward(ia, JMP_EQ);
+        }
+        gen_inline_test(ia, site, *slot);
+        if (!null_faults) gen_land_here(ia, is_null);
         site->behind = ia->CP;
     }
     discard(ia, key);
@@ -127,7 +174,7 @@ void gen_instanceof(inst_attr *ia, const op_desc &dst, const op_desc &object, ca
         class_cache_site *site = begin_test(ia, *slot, reg, key);
         _gen_test_gr_gr(ia, reg, reg);
         site->is_null = gen_jcc_forward(ia, JMP_EQ, true);
-        gen_inline_test(ia, site);
+        gen_inline_test(ia, site, *slot);
         _gen_move_gr_i4(ia, key, 1);
         site->behind = ia->CP;
     }
@@ -214,15 +261,37 @@ static void store_in_cell(inst_attr *ia, uint32_t cell, int reg) {
     _gen_move_mm_gr(ia, cell, 0, 0, 0, reg, SZ_DWORD);
 }
 
-static void load_word(inst_attr *ia, int reg, int base, int disp) {
-    _gen_move_gr_mem(ia, reg, base, 0, 0, disp, SZ_DWORD, SEG_NONE);
+static void remember(inst_attr *ia, const class_cache_site *site, uint32_t cell, int key) {
+    if (site->takes_arrays) return store_in_cell(ia, cell, key);
+    _gen_test_gr_gr(ia, key, key);
+    const ForwardJump may_be_length = gen_jcc_forward(ia, JMP_NSIGN);
+    store_in_cell(ia, cell, key);
+    gen_land_here(ia, may_be_length);
 }
 
-// `key` is the method table.
+// Once a class extends that of the test, its objects come here first.
+static void compare_with_cell(inst_attr *ia, const class_cache_site *site) {
+    load_word(ia, site->key, site->object, offsetof(Object, methods));
+    _gen_cmp_gr_mm(ia, site->key, site->passed, 0);
+    jump_back(ia, JMP_EQ, site->fits);
+}
+
+// Objects of several classes may take turns here: each class knows what its objects were found to be last.
+// `key` becomes the class. Gives the jump for arrays.
+static ForwardJump ask_class(inst_attr *ia, const class_cache_site *site) {
+    _gen_test_mm_i4(ia, site->object, offsetof(Object, lock), LOCK_TYPE_MASK);
+    const ForwardJump is_array = gen_jcc_forward(ia, JMP_NE);
+    load_word(ia, site->key, site->key, offsetof(methodtable, classdescriptor));
+    _gen_cmp_mm_i4(ia, site->key, offsetof(ClassClass, found_as), intptr_t(site->clazz));
+    jump_back(ia, JMP_EQ, site->fits);
+    return is_array;
+}
+
 static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
     const int object = site->object, key = site->key;
     gen_land_here(ia, site->is_other);
-    load_word(ia, key, key, offsetof(methodtable, classdescriptor));
+    if (site->is_own_class) compare_with_cell(ia, site);
+    const ForwardJump is_array = ask_class(ia, site);
     const uint8_t *const next = ia->CP;
     _gen_cmp_gr_i4(ia, key, intptr_t(site->clazz));
     const ForwardJump is_instance = gen_jcc_forward(ia, JMP_EQ);
@@ -230,7 +299,7 @@ static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
     _gen_test_gr_gr(ia, key, key);
     jump_back(ia, JMP_NE, next);
 
-    gen_land_here(ia, site->is_array);
+    gen_land_here(ia, is_array);
     if (site->is_cast) {
         _gen_move_gr_gr(ia, EAX, object);
         _gen_move_gr_i4(ia, EDX, intptr_t(site->clazz));
@@ -243,9 +312,10 @@ static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
     }
     gen_land_here(ia, is_instance);
     load_word(ia, key, object, offsetof(Object, methods));
-    store_in_cell(ia, site->passed, key);
-    if (!site->is_cast) _gen_move_gr_i4(ia, key, 1);
-    jump_back(ia, JMP_UNCOND, site->behind);
+    remember(ia, site, site->passed, key);
+    load_word(ia, key, key, offsetof(methodtable, classdescriptor));
+    _gen_move_mm_i4(ia, key, 0, 0, offsetof(ClassClass, found_as), intptr_t(site->clazz), SZ_DWORD);
+    jump_back(ia, JMP_UNCOND, site->fits);
 }
 
 static void find_kind_of_array(inst_attr *ia, const class_cache_site *site) {
@@ -279,17 +349,17 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
     if (!site->is_cast) {
         _gen_test_gr_gr(ia, EAX, EAX);
         const ForwardJump is_instance = gen_jcc_forward(ia, JMP_NE);
-        store_in_cell(ia, site->failed, key);
+        remember(ia, site, site->failed, key);
         const ForwardJump noted = gen_jcc_forward(ia, JMP_UNCOND);
         gen_land_here(ia, is_instance);
-        store_in_cell(ia, site->passed, key);
+        remember(ia, site, site->passed, key);
         gen_land_here(ia, noted);
         if (place >= 0)
             _gen_move_mm_gr(ia, ESP, 0, 0, place, EAX, SZ_DWORD);
         else
             _gen_move_gr_gr(ia, key, EAX);
     } else {
-        store_in_cell(ia, site->passed, key);
+        remember(ia, site, site->passed, key);
     }
     for (int reg : {ECX, EDX, EAX}) _gen_pop_gr(ia, reg);
     jump_back(ia, JMP_UNCOND, site->behind);
@@ -298,7 +368,7 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
 // Whether elements of that class took an object of this one last.
 static void look_at_last_store(inst_attr *ia, const store_check_site *site, int table) {
     load_word(ia, table, table, offsetof(methodtable, classdescriptor));
-    _gen_cmp_gr_mm(ia, site->element_class, table, offsetof(ClassClass, stored_as));
+    _gen_cmp_gr_mm(ia, site->element_class, table, offsetof(ClassClass, found_as));
 }
 
 // All that `gen_store_tests` asks, and the last store, with a register that belongs to somebody else.
@@ -365,7 +435,7 @@ static void check_store(inst_attr *ia, const store_check_site *site) {
 }
 
 static void ask_for_kind(inst_attr *ia, const class_cache_site *site) {
-    find_kind_of_array(ia, site);
+    if (site->takes_arrays) find_kind_of_array(ia, site);
     gen_land_here(ia, site->is_other);
     if (!site->is_cast) {
         _gen_cmp_gr_mm(ia, site->key, site->failed, 0);
@@ -374,6 +444,11 @@ static void ask_for_kind(inst_attr *ia, const class_cache_site *site) {
         _gen_move_gr_i4(ia, site->key, 0);
         jump_back(ia, JMP_UNCOND, site->behind);
         gen_land_here(ia, is_new);
+    }
+    if (!site->takes_arrays && !ia->minfo->rt_file) {
+        const ForwardJump is_array = ask_class(ia, site);
+        load_word(ia, site->key, site->object, offsetof(Object, methods));
+        gen_land_here(ia, is_array);
     }
     ask_runtime(ia, site);
 }

@@ -118,6 +118,16 @@ public class Lines {
         return sum;
     }
 
+    /** Null passes the casts, not what follows. */
+    static int cast(Object o, Object other) {
+        Lines lines = (Lines) o;
+        int sum = other == null ? 1 : 0;
+        Lines more = (Lines)
+            other;
+        return more.field + sum +
+            lines.field;
+    }
+
     static Object failed() { return Fails.value; }
 
     static Object make(int kind, int n) {
@@ -229,6 +239,10 @@ public class Lines {
                 case 32: result = failed() == null ? 1 : 2; break;
                 case 33: result = counts(null, n); break;
                 case 34: result = unread(null); break;
+                case 35: result = cast(one, null); break;
+                case 36: result = cast(null, two); break;
+                case 37: result = cast(text, null); break;
+                case 38: result = cast(one, text); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -239,7 +253,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 35; kind++) {
+            for (int kind = 0; kind < 39; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }

@@ -161,21 +161,36 @@ static bool has_effect(const bbattribute *bb, const cattr *c) {
     return Is_intry_bbattr(bb) && is_local_dunit(dest_cattr(c));  // the handler might read it
 }
 
-// The operation that finds the null itself, or null.
-static cattr *access_behind(const bbattribute *bb, int check) {
+// The operation that finds the null itself, or null. `or_check`: a check may be that, too.
+static cattr *access_behind(const bbattribute *bb, int check, bool or_check = false) {
     const LocalWords reference = words_of(src1_cattr(bb->code[check]));
     for (int i = check + 1; i < bb->n_code; ++i) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
-        const bool follows = does(c, P_DEREFERENCES) && Get_OPC(c) != OPC_NULLCHECK;
+        const bool follows = does(c, P_DEREFERENCES) && (or_check || Get_OPC(c) != OPC_NULLCHECK);
         if (follows && reference.n > 0 && words_of(reference_of(c)).overlap(reference)) return c;
         if (has_effect(bb, c) || words_of(dest_cattr(c)).overlap(reference)) return nullptr;
     }
     return nullptr;
 }
 
+// A cast lets null pass. Where the next that happens is an access through the reference, it may fault in its
+// place: the names that the access uses are known.
+static void let_casts_fault(const bbattribute *bb) {
+    for (int i = 0; i < bb->n_code; ++i) {
+        cattr *cast = bb->code[i];
+        if (Get_OPC(cast) != OPC_CHECKCAST || Get_REMOVED(cast) || Is_UnResolve(cast) || !may_raise(cast))
+            continue;
+        const cattr *access = access_behind(bb, i, true);
+        if (!access || Is_UnResolve(access)) continue;
+        cast->quadruple.quad_flags2 |= QF2_NULL_FAULTS;
+        cast->quadruple.imm32 = access->bytecode_index;
+    }
+}
+
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *) {
     print_debugfile_minfo(minfo, "===== PROPAGATE NULL EXCEPTION =====\n");
+    for (bbattribute *bb : reachable_blocks(minfo)) let_casts_fault(bb);
     for (bbattribute *bb : reachable_blocks(minfo))
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
