@@ -8,6 +8,7 @@
 
 #include <cstring>
 
+#include "ir/frame.h"
 #include "slots/simulation.h"
 
 // ---- The model
@@ -390,6 +391,7 @@ int stack_trace_bb(methodinformation *minfo, bbattribute **bb_table, int bbidx, 
         c->fp_stack_top_in = sim.fps - 1;
         jit_assert(sim.trace >= 0 && sim.ints >= 0 && sim.fps >= 0 && sim.trace <= minfo->maxstack);
         if (simulate(sim, &bb->code[i])) return 1;
+        if (sim.trace > MOST_LOCALS) give_up_method("frame beyond 32 KB");  // each word becomes a local
         c->int_stack_top_out = sim.ints - 1;
         c->fp_stack_top_out = sim.fps - 1;
         if (minfo->debug_file) trace_operation(sim, c);

@@ -9,6 +9,7 @@
 
 #include "ir/bytecodes.h"
 #include "java_machine.h"
+#include "slots/slots.h"
 #include "stack_form.h"
 #include "unit.h"
 
@@ -239,6 +240,26 @@ void check_far_fields(ExecEnv *ee) {
     CHECK(host::call_java(mb, nullptr, arguments, &compiled, ee) && compiled.i == interpreted.i);
 }
 
+// No operation could name such a height: the method is given up before anybody asks for one.
+void check_high_stack(ExecEnv *ee) {
+    Bytes code = {opc_iload_0, opc_i2l};
+    code.insert(code.end(), 20000, opc_dup2);
+    code.insert(code.end(), 20000, opc_pop2);
+    append(code, {opc_l2i, opc_ireturn});
+    std::vector<exceptiontable> handlers;
+    bytecode_method mb(code, handlers, ee);
+    mb.maxstack = 65535;
+    test_compile compile(&mb, ee);
+    bool is_given_up = false;
+    try {
+        CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0));
+        stack_regalloc_driver(&compile.minfo);
+    } catch (const AttemptAbandoned &abandoned) {
+        is_given_up = abandoned.for_good;
+    }
+    CHECK(is_given_up);
+}
+
 // ---- Measurement
 
 double milliseconds(hard_method m, ExecEnv *ee) {
@@ -277,6 +298,7 @@ int test(ExecEnv *ee) {
     check(new_objects(65535, LAST), ee);
     check(far_call(CALLEE), ee);
     check_far_fields(ee);
+    check_high_stack(ee);
     return finish();
 }
 
