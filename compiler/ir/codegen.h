@@ -196,14 +196,20 @@ struct throw_parameter {
     bool operator==(const throw_parameter &) const = default;
 };
 
-// A run-time test whose failing branch leads to a stub that raises an exception.
-struct throw_record {
-    uintptr_t patch;  // first pass: bytes counted at the jump's end. Second pass: address of its displacement
-    uint32_t code;    // ExceptionCode
+// A stub that raises an exception.
+struct throw_stub {
+    uint32_t code;  // ExceptionCode
     throw_parameter parameter;
     int32_t sp_offset;  // current_sp_offset at the test
     code_place place;   // of the test
-    bool is_short;      // decided by the first pass
+    bool operator==(const throw_stub &) const = default;
+};
+
+// A run-time test whose failing branch leads there.
+struct throw_record {
+    uintptr_t patch;  // first pass: bytes counted at the jump's end. Second pass: address of its displacement
+    throw_stub stub;
+    bool is_short;  // decided by the first pass
 };
 
 // ================ Scheduling

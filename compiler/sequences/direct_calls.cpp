@@ -12,6 +12,7 @@
 #include "trace/trace.h"
 #include "sequences/late_binding.h"
 #include "sequences/sequences.h"
+#include "x86/shared_stubs.h"
 
 struct direct_call {
     direct_call *next;
@@ -21,7 +22,6 @@ struct direct_call {
     uint32_t index;             // ... this is the entry, with a mark for static methods
     int32_t sp_offset;          // current_sp_offset at the call
     code_place place;           // of the call
-    uint8_t *stub;
 };
 
 constexpr uint32_t UNKNOWN_METHOD = 0xCAFEBA7A;  // the resolver replaces it
@@ -42,20 +42,20 @@ void gen_direct_call(inst_attr *ia, const methodblock *callee) {
     if (callee->fb.access & ACC_MACHINE_COMPILED)
         _gen_call(ia, intptr_t(callee->CompiledCode));
     else
-        call_stub(ia, {nullptr, nullptr, callee, nullptr, 0, 0, {}, nullptr});
+        call_stub(ia, {nullptr, nullptr, callee, nullptr, 0, 0, {}});
 }
 
 void gen_unresolved_direct_call(inst_attr *ia, const methodblock *caller, int index, bool is_static) {
     jit_assert((index & SITE_STATIC_CALL) == 0);
     const uint32_t entry = index | (is_static ? uint32_t{SITE_STATIC_CALL} : 0);
-    call_stub(ia, {nullptr, nullptr, nullptr, caller, entry, 0, {}, nullptr});
+    call_stub(ia, {nullptr, nullptr, nullptr, caller, entry, 0, {}});
 }
 
 // ================ Stubs
 
-static void set_target(const inst_attr *ia, const direct_call *call, const uint8_t *target) {
+static void set_target(const inst_attr *ia, const direct_call *call, uintptr_t target) {
     if (ia->pass == 1) return;
-    const int32_t distance = target - call->return_address;
+    const int32_t distance = target - uintptr_t(call->return_address);
     std::memcpy(call->return_address - 4, &distance, 4);
 }
 
@@ -76,16 +76,9 @@ static void gen_resolver(inst_attr *ia, const direct_call *call) {
     gen_first_target(ia, UNKNOWN_METHOD);
 }
 
-static const direct_call *first_call_of(const direct_call *list, const methodblock *callee) {
-    while (list->callee != callee) list = list->next;
-    return list;
-}
-
 // Where the calls are and how they look before they are patched.
-static void list_calls(const inst_attr *ia) {
+static void list_calls(const inst_attr *ia, int n) {
     methodinformation *minfo = ia->minfo;
-    int n = 0;
-    for (const direct_call *call = ia->direct_calls; call; call = call->next) ++n;
     if (ia->pass == 1 || n == 0 || !minfo->rejit_new) return;
     auto *list = static_cast<rejit_list *>(wmem_alloc(minfo->wsid, rejit_list_size(n)));
     for (const direct_call *call = ia->direct_calls; call; call = call->next) {
@@ -97,18 +90,22 @@ static void list_calls(const inst_attr *ia) {
 }
 
 void gen_static_super_jumps(inst_attr *ia) {
-    for (direct_call *call = ia->direct_calls; call; call = call->next) {
-        const direct_call *first = call->callee ? first_call_of(ia->direct_calls, call->callee) : call;
-        if (first == call) {
-            call->stub = ia->CP;
+    int n = 0;
+    for (const direct_call *call = ia->direct_calls; call; call = call->next) ++n;
+    SharedStubs<const methodblock *> stubs(ia->minfo->wsid, n);
+    for (const direct_call *call = ia->direct_calls; call; call = call->next) {
+        const methodblock *callee = call->callee;
+        uintptr_t own = 0, &stub = callee ? stubs.of(callee, uintptr_t(callee) / sizeof *callee) : own;
+        if (!stub) {
+            stub = uintptr_t(ia->CP);
             continue_at_sp_offset(ia, call->sp_offset - 4);  // below the call's return address
             enter_place(ia, call->place);
-            if (call->callee)
-                gen_first_target(ia, intptr_t(call->callee));
+            if (callee)
+                gen_first_target(ia, intptr_t(callee));
             else
                 gen_resolver(ia, call);
         }
-        set_target(ia, call, first->stub);
+        set_target(ia, call, stub);
     }
-    list_calls(ia);
+    list_calls(ia, n);
 }

@@ -12,6 +12,7 @@
 #include "sequences/accesses.h"
 #include "x86/instruction.h"
 #include "x86/line_map.h"
+#include "x86/shared_stubs.h"
 #include "sequences/late_binding.h"
 #include "sequences/fp_operands.h"
 #include "sequences/sources.h"
@@ -41,7 +42,6 @@ struct resolve_site {
     resolve_site *next;
     uint8_t *return_address;
     late_access access;
-    uint8_t *stub;
 };
 
 constexpr int CACHE_LINE = 64;
@@ -91,7 +91,7 @@ static void gen_site(inst_attr *ia, late_access access) {
     _gen_call(ia, TARGET_PATCHED_LATER);
     print_codefile_ia(ia, "  register_resolve_code_backpatch\n");
     auto *site = wmem_new<resolve_site>(ia->minfo->wsid);
-    *site = {ia->resolve_sites, ia->CP, access, nullptr};
+    *site = {ia->resolve_sites, ia->CP, access};
     ia->resolve_sites = site;
     _gen_nop_padding(ia, site_size(access) - SITE_CALL);
     note_line(ia, ia->md.place.line);  // what takes the site's place may fault
@@ -216,20 +216,19 @@ static void gen_stub(inst_attr *ia, const late_access &a) {
     if (!(a.index & SITE_VALUE_UNUSED)) gen_template(ia, a);
 }
 
-static const resolve_site *first_like(const resolve_site *list, const resolve_site *site) {
-    while (!(list->access == site->access)) list = list->next;
-    return list;
-}
-
 void gen_resolver_call_section(inst_attr *ia) {
-    for (resolve_site *site = ia->resolve_sites; site; site = site->next) {
-        const resolve_site *first = first_like(ia->resolve_sites, site);
-        if (first == site) {
-            site->stub = ia->CP;
-            gen_stub(ia, site->access);
+    int n = 0;
+    for (const resolve_site *site = ia->resolve_sites; site; site = site->next) ++n;
+    SharedStubs<late_access> stubs(ia->minfo->wsid, n);
+    for (const resolve_site *site = ia->resolve_sites; site; site = site->next) {
+        const late_access &access = site->access;
+        uintptr_t &stub = stubs.of(access, access.index + access.place.line + access.value.value);
+        if (!stub) {
+            stub = uintptr_t(ia->CP);
+            gen_stub(ia, access);
         }
         if (ia->pass == 1) continue;
-        const int32_t distance = first->stub - site->return_address;
+        const int32_t distance = stub - uintptr_t(site->return_address);
         std::memcpy(site->return_address - 4, &distance, 4);
     }
 }

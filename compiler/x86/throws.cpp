@@ -7,6 +7,7 @@
 #include "x86/emit.h"
 #include "x86/instruction.h"
 #include "x86/scope_map.h"
+#include "x86/shared_stubs.h"
 #include "x86/sp_map.h"
 
 static constexpr struct Raiser {
@@ -45,10 +46,7 @@ static int next_record(instgenattribute_md &md) {
 void gen_throw_if(inst_attr *ia, int cond, ExceptionCode code, throw_parameter parameter) {
     const int index = next_record(ia->md);
     throw_record &record = ia->md.throws[index];
-    record.code = code;
-    record.parameter = parameter;
-    record.sp_offset = current_sp_offset_ia_md(ia);
-    record.place = ia->md.place;
+    record.stub = {code, parameter, current_sp_offset_ia_md(ia), ia->md.place};
     if (is_CS_scope(ia)) record.is_short = false;  // the jump may move away from the stub
     gen_jcc_cs(ia, cond, ia->pass == 2 && record.is_short ? 1 : 2, index,
                parameter.is_register ? reg_mask(parameter.value) : 0);
@@ -56,19 +54,15 @@ void gen_throw_if(inst_attr *ia, int cond, ExceptionCode code, throw_parameter p
 
 // ================ Stubs
 
-static bool have_one_stub(const throw_record &a, const throw_record &b) {
-    return a.code == b.code && a.parameter == b.parameter && a.sp_offset == b.sp_offset && a.place == b.place;
-}
-
-static void gen_stub(inst_attr *ia, const throw_record &record) {
-    const Raiser &raiser = raiser_of(record.code);
-    continue_at_sp_offset(ia, record.sp_offset);
-    enter_place(ia, record.place);
+static void gen_stub(inst_attr *ia, const throw_stub &stub) {
+    const Raiser &raiser = raiser_of(stub.code);
+    continue_at_sp_offset(ia, stub.sp_offset);
+    enter_place(ia, stub.place);
     if (raiser.parameter != NO_REG) {
-        if (record.parameter.is_register)
-            _gen_move_gr_gr(ia, raiser.parameter, record.parameter.value);
+        if (stub.parameter.is_register)
+            _gen_move_gr_gr(ia, raiser.parameter, stub.parameter.value);
         else
-            _gen_move_gr_i4(ia, raiser.parameter, record.parameter.value);
+            _gen_move_gr_i4(ia, raiser.parameter, stub.parameter.value);
     }
     _gen_call_runtime(ia, raiser.slot);
     print_codefile_ia(ia, "gen_test_and_throw_exception(2): %s\n", raiser.name);
@@ -95,20 +89,15 @@ static void lead_to(const inst_attr *ia, throw_record &record, uintptr_t stub) {
 void gen_exception_jump_section(inst_attr *ia) {
     jit_assert(!is_CS_scope(ia));
     instgenattribute_md &md = ia->md;
-    struct Stub {
-        int record;
-        uintptr_t address;
-    };
-    GrowingTable<Stub> stubs = {ia->minfo->wsid, nullptr, 0, 0};
+    SharedStubs<throw_stub> stubs(ia->minfo->wsid, md.n_throws - md.throws_done);
     for (int i = md.throws_done; i < md.n_throws; ++i) {
-        const Stub *stub = nullptr;
-        for (const Stub &s : stubs)
-            if (have_one_stub(md.throws[s.record], md.throws[i])) stub = &s;
-        if (!stub) {
-            stub = &(stubs.add() = {i, position(ia)});
-            gen_stub(ia, md.throws[i]);
+        throw_record &record = md.throws[i];
+        uintptr_t &address = stubs.of(record.stub, record.stub.place.line + record.stub.parameter.value);
+        if (!address) {
+            address = position(ia);
+            gen_stub(ia, record.stub);
         }
-        lead_to(ia, md.throws[i], stub->address);
+        lead_to(ia, record, address);
     }
     md.throws_done = md.n_throws;
 }
