@@ -321,12 +321,14 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 // ================ The choice
 
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
-// unit adds or multiplies, unless it has just been stored. But only a limit that stays the same frees a loop
-// of its bounds checks.
+// unit adds or multiplies, unless it has just been stored, or is the result of two such values. But only a
+// limit that stays the same frees a loop of its bounds checks.
 bool is_cheap(const exprtable_entry &e) {
     if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits;
     if (e.opc == OPC_ARRAYLENGTH) return true;
-    const bool takes_long = e.subop == OP_DIV || e.subop > OP_MIN;
+    const bool takes_long =
+        e.subop == OP_DIV || e.subop > OP_MIN ||
+        (e.opc == OPC_DOP2 && e.src[0].kind == Value::EXPRESSION && e.src[1].kind == Value::EXPRESSION);
     return is_fp_type(e.type) && !e.stored &&
            !((e.opc == OPC_FOP2 || e.opc == OPC_DOP2 || e.opc == OPC_FOP1 || e.opc == OPC_DOP1) &&
              takes_long);
