@@ -30,7 +30,7 @@ static constexpr Pass passes[] = {
     {"quads",    3,               blocks_to_quadruples},    // explicit operands, and the passes over them
     {"regions",  3,               mark_regions},            // loops and tiles learn what their blocks hold
     {"listing",  3,               list_quadruples},
-    {"layout",   3,               lay_out_rare_paths},      // rare blocks go behind all others
+    {"layout",   3,               lay_out_rare_paths},      // rare blocks, and what stands in for null, go behind
     {"code",     CODE_GENERATION, generate_code},           // machine code
 };
 // clang-format on
