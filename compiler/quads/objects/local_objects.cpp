@@ -145,9 +145,9 @@ void follow(const Candidate &o, const cattr *c, Use use, Names &now) {
 // Calls `visit(position, use)` for each operation that the object concerns, up to the one for which it is
 // made. Ends with the names at the end of the block. `visit` gives false: the walk ends.
 template <typename Visit>
-bool walk(const Candidate &o, const bbattribute *bb, Names &now, Visit visit) {
+bool walk(const Candidate &o, const bbattribute *bb, Names &now, Visit visit, int first = 0) {
     bool is_made = false;
-    for (int i = 0; i < bb->n_code; ++i) {
+    for (int i = first; i < bb->n_code; ++i) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
         const Use use = c == o.creation ? NO_USE : use_of(o, bb, c, now);
@@ -227,9 +227,10 @@ void follow_names(Candidate &o) {
 
 // ---- Does it pay, and can it be done?
 
-// Most objects are handed on at once.
-bool stays_at_first(Candidate &o, const bbattribute *bb) {
-    return walk(o, bb, o.now, [](int, Use use) { return use < WANTS_OBJECT; });
+// Most objects are handed on at once, and a block may make thousands of them.
+bool stays_at_first(Candidate &o, int creation) {
+    const auto stays = [](int, Use use) { return use < WANTS_OBJECT; };
+    return walk(o, o.home, o.now, stays, creation);
 }
 
 bool add_field(Candidate &o, const cattr *c) {
@@ -389,9 +390,11 @@ bool will_be_finalized(const cattr *creation) {
     return static_cast<const ClassClass *>(creation->resolved)->cbFinalizer;
 }
 
-bool replace_object(methodinformation *minfo, const bbattribute *home, const cattr *creation,
-                    Decisions decisions, int &room) {
+// The NEW stands at the position `at` of the block `home`.
+bool replace_object(methodinformation *minfo, const bbattribute *home, int at, Decisions decisions,
+                    int &room) {
     const WorkScope tables(minfo->wsid_local);
+    const cattr *creation = home->code[at];
     Candidate o{};
     o.minfo = minfo;
     o.home = home;
@@ -400,7 +403,7 @@ bool replace_object(methodinformation *minfo, const bbattribute *home, const cat
     o.cb = static_cast<const ClassClass *>(creation->resolved);
     o.n_words = bit_words(minfo->nlocals);
     o.now = new_names(minfo, o.n_words);
-    if (!stays_at_first(o, home) || (room -= minfo->n_bb * o.n_words) < 0) return false;
+    if (!stays_at_first(o, at) || (room -= minfo->n_bb * o.n_words) < 0) return false;
     o.state = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     o.entries = wmem_new<Names>(minfo->wsid_local, minfo->n_bb);
     for (int i = 0; i < minfo->n_bb; ++i) o.entries[i] = new_names(minfo, o.n_words);
@@ -433,7 +436,7 @@ int keep_local_objects(methodinformation *minfo, dfq_attr *dfq) {
         for (int i = 0; i < bb->n_code && n_left > 0 && room > 0; ++i) {
             const cattr *c = bb->code[i];
             if (Get_OPC(c) != OPC_NEW || Is_UnResolve(c) || will_be_finalized(c) ||
-                !replace_object(minfo, bb, c, decisions, room))
+                !replace_object(minfo, bb, i, decisions, room))
                 continue;
             dfq->flags |= DFQ_LOCAL_OBJECTS;
             --n_left;
