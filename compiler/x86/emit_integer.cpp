@@ -35,12 +35,6 @@ void describe(inst_attr *ia, int length, const Needs &needs) {
 static bool reads_carry(int op) { return op == gen_adc || op == gen_sbb; }
 static uint32_t carry(int op) { return reads_carry(op) ? uint32_t{RM_FLAGS} : 0; }
 
-// By 1 and -1, too, an operation that writes all flags: inc and dec wait for whoever wrote the carry before.
-static int with_all_flags(int op) {
-    if (processor_type != PENTIUM_PRO) return op;
-    return op == gen_add ? int{gen_addc} : op == gen_sub ? int{gen_subc} : op;
-}
-
 // A register that caches nothing and is not part of the address, for a value that is needed for a moment;
 // NO_REG when there is none. The allocator does not notice.
 //
@@ -237,14 +231,14 @@ int gen_alu_gr_i4(inst_attr *ia, int op, int reg, int32_t value) {
     return emit(ia,
                 {reg_mask(reg) | carry(op), 0, reg_mask(reg) | RM_FLAGS, 1,
                  reads_carry(op) ? uint32_t{i386_PIPE_PU} : ANY_PIPE},
-                [&] { return _gen_ARITHMETIC_gr_i4(ia, with_all_flags(op), reg, value, SZ_DWORD); });
+                [&] { return _gen_ARITHMETIC_gr_i4(ia, op, reg, value, SZ_DWORD); });
 }
 
 int gen_addsub_gr_i4(inst_attr *ia, int op, int reg, int32_t val) {
     jit_assert((op == gen_add) || (op == gen_sub));
     jit_assert(val != 0);
     return emit(ia, {reg_mask(reg), 0, reg_mask(reg) | RM_FLAGS, latency(1, 0), ANY_PIPE},
-                [&] { return _gen_ARITHMETIC_gr_i4(ia, with_all_flags(op), reg, val, SZ_DWORD); });
+                [&] { return _gen_ARITHMETIC_gr_i4(ia, op, reg, val, SZ_DWORD); });
 }
 
 int gen_alu_gr_xmm(inst_attr *ia, int op, int reg, uint32_t base, int index, int scale, int disp,
@@ -277,10 +271,7 @@ int gen_alu_xmm_i4(inst_attr *ia, int op, uint32_t base, int index, int scale, i
                 {carry(op) | ordered_to_esp(mem_class), address_regs(base, index, scale), RM_FLAGS, 3,
                  reads_carry(op) ? i386_PIPE_PU : i386_PIPE_UV, mem_class | MEM_ALU,
                  access_place(ia, base, disp), uint32_t(size)},
-                [&] {
-                    return _gen_ARITHMETIC_xmm_i4(ia, with_all_flags(op), base, index, scale, disp, value,
-                                                  size);
-                });
+                [&] { return _gen_ARITHMETIC_xmm_i4(ia, op, base, index, scale, disp, value, size); });
 }
 
 int gen_neg(inst_attr *ia, int reg) {

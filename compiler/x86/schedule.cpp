@@ -157,7 +157,8 @@ static bool memory_conflicts(const cs_record *r, const cs_record *earlier) {
     if (!((a | b) & Mem_Write_OP)) return same_bank(r, earlier);
     if ((a & MEM_KIND) != (b & MEM_KIND)) return false;
     if (a & MEM_ELEMENT) return true;
-    return r->Mofst < earlier->Mofst + int(earlier->width) && earlier->Mofst < r->Mofst + int(r->width);
+    const uint32_t distance = uint32_t(r->Mofst) - earlier->Mofst;  // addresses may lie on both sides of 2 GB
+    return distance < earlier->width || -distance < r->width;
 }
 
 static Place behind_memory(cs_ctrl *cs, const cs_record *r, Place earliest) {
