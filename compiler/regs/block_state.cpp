@@ -186,6 +186,7 @@ void assign_fp_registers(LevelEntry &e, const loopattribute *level) {
 }
 
 reg_info *level_entry_state(inst_attr *ia, const bbattribute *to, const loopattribute *level) {
+    jit_assert(!Is_intry_bbattr(to));  // a handler would miss what only registers hold when the loop begins
     const bool calls = holds_calls(level);
     const uint32_t regs = calls            ? CALLEE_SAVED_REGS
                           : divides(level) ? ANY_REG & ~(RM_EAX | RM_EDX)
