@@ -58,7 +58,6 @@ inline ClassClass *&pool_class(cp_item *cp) { return reinterpret_cast<ClassClass
 // ---- Exceptions
 // The frames of the current thread, newest first, as an int array that nobody may change; 0 without memory.
 void set_backtrace(Object *exception, ExecEnv *ee);
-Object *get_backtrace(Object *exception);
 std::string exception_text(Object *exception);  // its message, "" for none
 Object *new_initializer_error(Object *cause, ExecEnv *ee);
 

@@ -206,7 +206,7 @@ void fill_in_stack_trace(NativeCall &c) {
 }
 
 void trace_frame(NativeCall &c) {
-    const std::string line = trace_line(get_backtrace(c.self), c.i(0));
+    const std::string line = trace_line(c.self, c.i(0));
     c.result->ref = line.empty() ? nullptr : make_string(line.c_str(), c.ee);
 }
 

@@ -62,14 +62,13 @@ int take_machine_frames(ExecEnv *ee) {
     return n;
 }
 
-// Methods at the top that only make the exception.
-bool makes_exception(const TracedFrame &frame) {
-    const char *name = frame.mb->fb.name;
-    return (!std::strcmp(name, "<init>") || !std::strcmp(name, "fillInStackTrace")) &&
-           is_subclass(frame.mb->fb.clazz, class_Throwable);
+// Whether the method only makes an exception of this class.
+bool makes_exception(const methodblock *mb, ClassClass *exception_class) {
+    return (!std::strcmp(mb->fb.name, "<init>") || !std::strcmp(mb->fb.name, "fillInStackTrace")) &&
+           is_subclass(exception_class, mb->fb.clazz);
 }
 
-std::vector<TracedFrame> readable(Object *trace) {
+std::vector<TracedFrame> readable(Object *trace, ClassClass *exception_class) {
     std::vector<TracedFrame> frames;
     const auto *word = elements<uint32_t>(trace), *end = word + trace->length;
     while (word < end) {
@@ -83,7 +82,8 @@ std::vector<TracedFrame> readable(Object *trace) {
         const int n = trace_routines->frames(waits ? first : *word++, waits, found, MAX_FRAMES);
         frames.insert(frames.end(), found, found + n);
     }
-    frames.erase(frames.begin(), std::find_if_not(frames.begin(), frames.end(), makes_exception));
+    const auto is_other = [=](const TracedFrame &f) { return !makes_exception(f.mb, exception_class); };
+    frames.erase(frames.begin(), std::find_if(frames.begin(), frames.end(), is_other));
     frames.resize(std::min<size_t>(frames.size(), MAX_FRAMES));
     return frames;
 }
@@ -131,14 +131,13 @@ Object *stack_trace(ExecEnv *ee) {
 
 void set_backtrace(Object *exception, ExecEnv *ee) { backtrace_of(exception) = stack_trace(ee); }
 
-Object *get_backtrace(Object *exception) { return backtrace_of(exception); }
-
-std::string trace_line(Object *trace, int i) {
-    thread_local std::vector<TracedFrame> frames;  // of a trace that is being printed, from line 0 on
+std::string trace_line(Object *exception, int i) {
+    thread_local std::vector<TracedFrame> frames;  // of the exception that is being printed, from line 0 on
     thread_local const Object *printed;
+    Object *trace = backtrace_of(exception);
     if (!trace || i < 0) return "";
-    if (i == 0 || trace != printed) frames = readable(trace);
-    printed = trace;
+    if (i == 0 || exception != printed) frames = readable(trace, class_of(exception));
+    printed = exception;
     if (i >= static_cast<int>(frames.size())) return "";
     const auto [mb, pc] = frames[i];
     std::string text = dotted_name(mb->fb.clazz) + "." + mb->fb.name + "(";

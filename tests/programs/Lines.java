@@ -167,6 +167,14 @@ public class Lines {
         }
     }
 
+    /** What fails while it is made is another exception, with a line here. */
+    static class Share extends RuntimeException {
+        Share(int n) {
+            super("1 of " +
+                1 / n);
+        }
+    }
+
     interface Shape { int area(int n); }
 
     static class Square implements Shape {
@@ -243,6 +251,7 @@ public class Lines {
                 case 36: result = cast(null, two); break;
                 case 37: result = cast(text, null); break;
                 case 38: result = cast(one, text); break;
+                case 39: throw new Share(n - 2);
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -253,7 +262,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 39; kind++) {
+            for (int kind = 0; kind < 40; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
