@@ -49,10 +49,9 @@ bool has_folded_source(cattr *c) {
 }
 
 // The load's fault is what tells that its object is missing.
-bool tests_object(const Block &block, cattr *load) {
-    const LocalWords object = words_of(reference_of(load));
-    for (int i = std::find(block.bb->code, block.bb->code + block.bb->n_code, load) - block.bb->code - 1;
-         i >= 0; --i) {
+bool tests_object(const Block &block, int load) {
+    const LocalWords object = words_of(reference_of(block.at(load)));
+    for (int i = load - 1; i >= 0; --i) {
         cattr *other = block.at(i);
         if (!Get_REMOVED(other) && does(other, P_DEREFERENCES) &&
             words_of(reference_of(other)).overlap(object))
@@ -62,24 +61,27 @@ bool tests_object(const Block &block, cattr *load) {
 }
 
 // What goes from memory to memory may also pass the check of the index that it is stored at.
-bool passes_check(const Block &block, cattr *load, cattr *c) {
+bool passes_check(const Block &block, int position, cattr *c) {
+    const cattr *load = block.at(position);
     return Get_OPC(c) == OPC_SIZECHECK && memory_read(load) & MEMORY_ELEMENTS &&
-           is_fp_type(Get_type_dunit(dest_cattr(load))) && !tests_object(block, load);
+           is_fp_type(Get_type_dunit(dest_cattr(load))) && !tests_object(block, position);
 }
 
 // Both access the same object, which may be missing: its exception comes from the first of them.
-bool must_fault_first(const Block &block, cattr *load, cattr *c) {
+bool must_fault_first(const Block &block, int position, cattr *c) {
+    cattr *load = block.at(position);
     return does(load, P_DEREFERENCES) && does(c, P_DEREFERENCES) &&
-           overlap(reference_of(load), reference_of(c)) && tests_object(block, load);
+           overlap(reference_of(load), reference_of(c)) && tests_object(block, position);
 }
 
-// Whether `load` may be done after `c` instead of before, if its address is still there.
-bool may_wait(const Block &block, cattr *load, cattr *c) {
+// Whether the load at `position` may be done after `c` instead of before, if its address is still there.
+bool may_wait(const Block &block, int position, cattr *c) {
+    cattr *load = block.at(position);
     const dunit *result = dest_cattr(c), *value = dest_cattr(load);
     if (Is_intry_bbattr(block.bb) || Is_call_cattr(c) || memory_changed(c) || overlap(result, value))
         return false;
-    if ((may_raise(c) || !is_local_dunit(result)) && !passes_check(block, load, c)) return false;
-    if (must_fault_first(block, load, c)) return false;
+    if ((may_raise(c) || !is_local_dunit(result)) && !passes_check(block, position, c)) return false;
+    if (must_fault_first(block, position, c)) return false;
     // A volatile one is read before all that stands behind it.
     if (memory_changed(load) && (memory_read(c) || has_folded_source(c))) return false;
     bool passes = true;
@@ -92,9 +94,9 @@ bool may_wait(const Block &block, cattr *load, cattr *c) {
     return passes;
 }
 
-bool may_pass(const Block &block, cattr *load, cattr *c) {
+bool may_pass(const Block &block, int load, cattr *c) {
     bool stays = true;
-    for_each_source(load, [&](const dunit *address) { stays &= !overlap(dest_cattr(c), address); });
+    for_each_source(block.at(load), [&](const dunit *address) { stays &= !overlap(dest_cattr(c), address); });
     return stays && may_wait(block, load, c);
 }
 
@@ -132,7 +134,7 @@ cattr *find_before(const Block &block, int position, Fits fits) {
         cattr *c = block.at(i);
         if (Get_REMOVED(c)) continue;
         if (fits(c)) {
-            const auto lets_pass = [&](cattr *other) { return may_pass(block, c, other); };
+            const auto lets_pass = [&](cattr *other) { return may_pass(block, i, other); };
             return std::all_of(between, between + n, lets_pass) ? c : nullptr;
         }
         if (n == FARTHEST) return nullptr;
@@ -219,7 +221,7 @@ int find_hindered(const Block &block, int user) {
         cattr *c = block.at(i);
         if (Get_REMOVED(c)) continue;
         if (reader_of(block, c, block.at(user))) {
-            const auto lets_wait = [&](cattr *other) { return may_wait(block, c, other); };
+            const auto lets_wait = [&](cattr *other) { return may_wait(block, i, other); };
             return n > 0 && std::all_of(between, between + n, lets_wait) ? i : -1;
         }
         if (n == FARTHEST) return -1;
@@ -272,9 +274,10 @@ bool works_in_memory(int subop) {
 }
 
 void fold_change(const Block &block, int position) {
-    cattr *store = block.at(position), *change = nullptr;
-    for (int i = position - 1; i >= 0 && !change; --i)
-        if (!Get_REMOVED(block.at(i))) change = block.at(i);
+    cattr *store = block.at(position);
+    int before = position - 1;
+    while (before >= 0 && Get_REMOVED(block.at(before))) --before;
+    cattr *change = before < 0 ? nullptr : block.at(before);
     if (!change || Get_OPC(change) != OPC_IOP2 || !works_in_memory(Get_SUBOP(change))) return;
     dunit *stored = reader_of(block, change, store), *value = nullptr;
     for_each_source(store, [&](dunit *source) { value = source; });
@@ -283,8 +286,7 @@ void fold_change(const Block &block, int position) {
     const auto fits = [&](cattr *load) {
         return is_same_place(load, store) && reader_of(block, load, change);
     };
-    cattr *load = find_before(
-        block, std::find(block.bb->code, block.bb->code + position, change) - block.bb->code, fits);
+    cattr *load = find_before(block, before, fits);
     if (!load) return;
     dunit *old = reader_of(block, load, change);
     if (Get_SUBOP(change) == OP_SUB && old != src1_cattr(change)) return;
