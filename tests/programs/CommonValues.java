@@ -382,6 +382,27 @@ public class CommonValues {
     }
     static final Object lock = new Object();
 
+    /** Its thread begins before the final field has a value, and waits for that. */
+    static class Early extends Thread {
+        final int[] data;
+        boolean begun, ready;
+        int sum;
+
+        Early() {
+            start();
+            while (!begun) Thread.yield();
+            data = new int[] {7};
+            ready = true;
+        }
+        public void run() { sum = add(1) + add(-1); }
+        private int add(int n) {
+            if (n < 0) n += data[0];
+            begun = true;
+            while (!ready);
+            return n + data[0];
+        }
+    }
+
     /** Looks for the second object only where the first search comes to an end. */
     static Object stuck(CommonValues p, boolean first) {
         Object found = null;
@@ -439,5 +460,8 @@ public class CommonValues {
         System.out.println(castFirst(p, true) + " " + castFirst(a, true) + " " + castFirst("text", false));
         System.out.println(many(3, 5, 7) + " " + many(-3, 1 << 30, 77));
         waits();
+        Early early = new Early();
+        early.join();
+        System.out.println(early.sum);
     }
 }

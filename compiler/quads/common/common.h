@@ -60,6 +60,7 @@ struct exprtable_entry {
     int8_t bit;           // in the sets, -1 when it is none of the run's
     bool limits;          // a loop over arrays ends by it
     bool stored;          // by one of the places: who loads it there waits for the store
+    bool may_be_null;     // one of the places loads it without a null check behind
     int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
 };
 
@@ -116,6 +117,7 @@ struct Commoning {
     int n_exprtable;
     exprtable_entry *chosen[MAX_EXPRS];
     ExprSet loads;         // come from memory, or something in them does
+    ExprSet awaited;       // of these: another thread may change them, which a loop may wait for
     ExprSet movable;       // may be computed at the end of a block
     ExprSet dereferences;  // of the movable ones
     ExprSet checks;        // have no value

@@ -7,7 +7,8 @@
 //     a[i]     more than half of all ints are no index
 //     i < n    nothing is above the largest int. But that may pass `i <= n`, and `i += 2` may step over it
 //
-// Anything else may be what the loop waits for. Lists may be rings, and longs count for ever.
+// Anything else may be what the loop waits for. Lists may be rings, and longs count for ever. Final references
+// that have been followed may leave any loop: nobody writes them again.
 
 #include <algorithm>
 #include <cstdlib>

@@ -28,11 +28,18 @@ bool depends_on(const Commoning &g, const exprtable_entry &entry, LocalWords loc
     });
 }
 
-bool reads_memory(const Commoning &g, const exprtable_entry &entry) {
+// A final field is written once. Where its reference is at hand it has passed a null check, so this is done.
+bool is_settled(const exprtable_entry &e) {
+    const auto *fb = static_cast<const fieldblock *>(e.member);
+    return fb && e.type == QTYPE_OBJECT && !e.may_be_null &&
+           (fb->access & (ACC_FINAL | ACC_VOLATILE)) == ACC_FINAL;
+}
+
+bool reads_memory(const Commoning &g, const exprtable_entry &entry, bool that_may_change) {
     constexpr uint32_t READS = P_READS_FIELDS | P_READS_STATICS | P_READS_ELEMENTS;
-    if (opcode_table[entry.opc].properties & READS) return true;
+    if (opcode_table[entry.opc].properties & READS && !(that_may_change && is_settled(entry))) return true;
     return std::any_of(entry.src, entry.src + 2, [&](const Value &value) {
-        return value.kind == Value::EXPRESSION && reads_memory(g, g.exprtable[value.number]);
+        return value.kind == Value::EXPRESSION && reads_memory(g, g.exprtable[value.number], that_may_change);
     });
 }
 
@@ -247,6 +254,19 @@ int16_t enter_store(const Walk &w, const cattr *c, int weight) {
     return found;
 }
 
+// The block does not end without it. Only what computes the index of an element mostly stands between them.
+bool has_null_check_behind(const bbattribute *bb, int load) {
+    constexpr int FARTHEST = 20;
+    const dunit *loaded = dest_cattr(bb->code[load]);
+    for (int i = load + 1; i < std::min(bb->n_code, load + FARTHEST); ++i) {
+        const cattr *c = bb->code[i];
+        if (Get_REMOVED(c)) continue;
+        if (Get_OPC(c) == OPC_NULLCHECK && is_same_value(loaded, src1_cattr(c))) return true;
+        if (words_of(dest_cattr(c)).overlap(words_of(loaded))) return false;
+    }
+    return false;
+}
+
 bool is_store(const cattr *c) {
     return Is_putfield_cattr(c) || Is_putstatic_cattr(c) ||
            (does(c, P_INDEXES) && does(c, P_CHANGES_ELEMENTS));
@@ -303,7 +323,11 @@ void walk_block(const Walk &w, const bbattribute *bb) {
             result = w.value_of(c, src1_cattr(c));
         } else if (is_candidate(c)) {
             found[i] = enter_exprtable(w, c, weight);
-            if (found[i] >= 0) result = {Value::EXPRESSION, Get_type_dunit(dest_cattr(c)), found[i]};
+            if (found[i] >= 0) {
+                result = {Value::EXPRESSION, Get_type_dunit(dest_cattr(c)), found[i]};
+                exprtable_entry &e = g.exprtable[found[i]];
+                e.may_be_null |= e.member && !has_null_check_behind(bb, i);
+            }
         } else if (is_store(c)) {
             found[i] = enter_store(w, c, weight);
         }
@@ -376,7 +400,8 @@ void give_bit(Commoning &g, exprtable_entry &e, int bit) {
     const ExprSet set = expr_bit(bit);
     e.bit = bit;
     g.chosen[bit] = &e;
-    if (reads_memory(g, e)) g.loads |= set;
+    if (reads_memory(g, e, false)) g.loads |= set;
+    if (reads_memory(g, e, true)) g.awaited |= set;
     if (e.opc == OPC_SIZECHECK) g.checks |= set;
     if (const cattr *model = movable_model(g, e)) {
         e.model = model;

@@ -81,11 +81,13 @@ struct Placement {
     Commoning &g;
     Predecessors before;
     ExprSet *fresh;  // by block: what is never at hand at its entry
+    ExprSet *fixed;  // by block: what must not be computed above it
 
     Placement(Commoning &g)
         : g(g),
           before(g, g.minfo->wsid_local),
-          fresh(wmem_new<ExprSet>(g.minfo->wsid_local, g.minfo->n_bb)) {}
+          fresh(wmem_new<ExprSet>(g.minfo->wsid_local, g.minfo->n_bb)),
+          fixed(wmem_new<ExprSet>(g.minfo->wsid_local, g.minfo->n_bb)) {}
 
     listed_blocks blocks() const { return in_order(g.minfo, g.order, g.n_order); }
 
@@ -102,7 +104,9 @@ struct Placement {
             const auto from = before.of(id);
             const bool closes =
                 std::any_of(from.begin(), from.end(), [&](int p) { return place[p] >= place[id]; });
-            if (closes && g.loads && !ends_by_itself(g.minfo, bb)) fresh[id] = g.loads;
+            if (!closes || !g.loads || ends_by_itself(g.minfo, bb)) continue;
+            fresh[id] = g.awaited;  // who waits must see it change
+            fixed[id] = g.loads;
         }
     }
 
@@ -130,7 +134,7 @@ struct Placement {
                 df_data &d = g.blocks[bb->bb_id];
                 ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
                 for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
-                const ExprSet in = (d.n_early & g.movable) | (out & ~d.barred);
+                const ExprSet in = ((d.n_early & g.movable) | (out & ~d.barred)) & ~fixed[bb->bb_id];
                 d.xd_safe = out;
                 return std::exchange(d.nd_safe, in) != in;
             });
