@@ -123,6 +123,7 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     if (does_loops) run(22, "loop versions", version_loops(m, dfq));
     if (dfq->flags & DFQ_NULLCHECKS) find_common_values(run, m, dfq, 1);  // there are some
     step(m, "neighbours", join_neighbour_checks(m, dfq));
+    step(m, "moved elements", drop_type_tests(m, dfq));
     step(m, "quotients", share_quotients(m));
     const bool narrows = !wants_chains(m);  // they don't know who reads one word of a long
     if (narrows) step(m, "narrow compares", narrow_compares(m, dfq));

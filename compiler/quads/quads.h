@@ -8,6 +8,7 @@
 //     dead_stores.cpp    what nobody reads goes
 //     known_ways.cpp     branches that are decided on a way to them are passed by
 //     neighbours.cpp     one test for the bounds of neighbouring elements
+//     moved_elements.cpp what is stored where it was read tests no type
 //     quotients.cpp      quotient and remainder of the same operands share a division
 //     long_words.cpp     longs of which one word is enough become ints
 //   objects/         what a method makes for itself, and monitors
@@ -20,7 +21,8 @@
 //   versions/        loops, and nests of them, whose indexes are tested once, before they begin
 //   live/            what code generation wants to know
 //     liveness.cpp       which locals live where
-//     local_copies.cpp   takes away the copies that a block makes for itself, and sums that only find elements;
+//     local_copies.cpp   takes away the copies that a block makes for itself, and sums that only find
+//     elements;
 //                        values learn in which register their reader wants them
 //     folded_loads.cpp   what is read once is read where it lies
 //     throw_paths.cpp    blocks that cannot but throw, or call
@@ -169,6 +171,7 @@ bool has_only_checks(const methodinformation *minfo, const loopattribute *level)
 int drop_counting_loops(methodinformation *minfo, dfq_attr *dfq);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int join_neighbour_checks(methodinformation *minfo, dfq_attr *dfq);
+int drop_type_tests(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
 int narrow_longs(methodinformation *minfo, dfq_attr *dfq);

@@ -15,7 +15,7 @@ public class ElementStores {
         Animal[] group() { return new Puppy[] {null, this}; }
     }
 
-    static Animal[] field = new Animal[2];
+    static Animal[] field = new Animal[2], other;
 
     static String kind(Object o) {
         if (o == null) return "null";
@@ -72,6 +72,21 @@ public class ElementStores {
         return "stored";
     }
 
+    /** What was in an array fits there again, but not into each other one that takes its place. */
+    static void moved(Animal[] a, Animal[] other, boolean same) {
+        Animal o = a[1];
+        if (!same) a = other;
+        a[0] = o;
+    }
+    static void between() {
+        Animal o = other[1];
+        field[0] = o;
+    }
+    static void itself(Object[] a) {
+        a = (Object[]) a[0];
+        a[0] = a;
+    }
+
     static void attempt(String what, int test, Object[] a, Object o) {
         String answer = "takes";
         try {
@@ -88,6 +103,10 @@ public class ElementStores {
                 case 9: fresh((Animal[]) a); break;
                 case 10: chosen((Animal[]) a, (Animal) o); break;
                 case 11: if (weigh((Dog[]) a, (Dog) o, 1.5) != 3.75) answer = "loses the weight of"; break;
+                case 12: moved(new Animal[] {null, (Animal) o}, (Animal[]) a, false); break;
+                case 13: field = (Animal[]) a; other = new Animal[] {null, (Animal) o}; between(); break;
+                case 14: moved((Animal[]) a, null, true); break;
+                case 15: itself(new Object[] {a}); break;
                 default: among((Animal[]) a, new Dog[2], (Animal) o);
             }
         } catch (RuntimeException e) {
@@ -101,7 +120,7 @@ public class ElementStores {
             new Animal[2][], new Dog[2][], new Cat[2][], new int[2][], new String[2]};
         Object[] values = {null, new Animal(), new Dog(), new Cat(), other, new Animal[1], new Dog[1], new int[1],
             "text"};
-        for (int test = 0; test < 13; test++)
+        for (int test = 0; test < 17; test++)
             for (int i = 0; i < arrays.length; i++)
                 for (int k = 0; k < values.length; k++) attempt("" + test, test, arrays[i], values[k]);
         System.out.println(rounds(new Animal[2], new Dog[2], new Cat()) + " " + rounds(new Animal[2], new Dog[2], other));

@@ -32,6 +32,8 @@ at: $counter & 3 | $counter & 3 | $small & 3 | 0 | 3 | $counter
 stores: $store | $store $store | $store $store $store
 store:
  *5 $intobases[$at] = $base;
+ *3 $intobases[$at] = $intobases[$at]; | { $classBase @m = bases[$at]; $store bases[$at] = @m; } | { Object[] @x = $all; Object @m = @x[$at]; @x[$at] = @m; }
+    { Object @m = all[$at]; if ($test1) all = $all; all[$at] = @m; } | all = all[$at] instanceof Object[] ? (Object[]) all[$at] : all; all[$at] = all;
  *3 { Object[] @x = $all; @x[$at] = $any; }
  *2 lows[$at] = $low; | all[$at] = $any; | marks[$at] = $mark; | $classBase.put($bases, $at, $base);
     lasts[$at] = $last; | $intobases[$at] = low = $low; | rows[$at] = $bases; | rows[$at] = $lows; | texts[$at] = text; | all[$at] = null;
