@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int MESSAGE_SIZE = 256;
+constexpr int MESSAGE_SIZE = 3 * CLASS_NAME_SIZE;  // two names, or one and a signature
 
 struct JavaException {
     uint32_t code;
@@ -72,7 +72,7 @@ bool is_index_fault(const ExceptionContext *context, int *index) {
 }
 
 void member_message(char *text, const fieldblock *member, bool was_static) {
-    char name[MESSAGE_SIZE / 2];
+    char name[CLASS_NAME_SIZE];
     bool is_method = *member->signature == '(';
     vm.format(text, MESSAGE_SIZE, "%s: %s %s%s%s used to be static",
               vm.class_text(member->clazz->name, name, sizeof name), is_method ? "method" : "field",
@@ -80,7 +80,7 @@ void member_message(char *text, const fieldblock *member, bool was_static) {
 }
 
 void interface_message(char *text, const char *class_name, const ClassClass *interface) {
-    char name[MESSAGE_SIZE / 2], interface_name[MESSAGE_SIZE / 2];
+    char name[CLASS_NAME_SIZE], interface_name[CLASS_NAME_SIZE];
     vm.format(text, MESSAGE_SIZE, "class %s does not implement interface %s",
               vm.class_text(class_name, name, sizeof name),
               vm.class_text(interface->name, interface_name, sizeof interface_name));
@@ -88,7 +88,7 @@ void interface_message(char *text, const char *class_name, const ClassClass *int
 
 void change_message(char *text, uint32_t ecx, uint32_t edx) {
     if ((ecx & 2) && (edx & 1)) {  // edx: the receiver if ecx is odd, else its class
-        char name[MESSAGE_SIZE / 2];
+        char name[CLASS_NAME_SIZE];
         interface_message(text,
                           ecx & 1 ? class_name(reinterpret_cast<Object *>(edx & ~1u), name, sizeof name)
                                   : reinterpret_cast<ClassClass *>(edx & ~1u)->name,
@@ -154,7 +154,7 @@ void signal_changed_member(const fieldblock *member) {
 }
 
 void signal_final_field(const fieldblock *fb) {
-    char text[MESSAGE_SIZE], name[MESSAGE_SIZE / 2];
+    char text[MESSAGE_SIZE], name[CLASS_NAME_SIZE];
     vm.format(text, sizeof text, "%s: field %s is final", vm.class_text(fb->clazz->name, name, sizeof name),
               fb->name);
     vm.signal_error(vm.current_ee(), "java/lang/IllegalAccessError", text);

@@ -25,7 +25,7 @@ bool can_be_created(ClassClass *cb, ClassClass *by) {
     const char *error = cb->access & (ACC_INTERFACE | ACC_ABSTRACT) ? "java/lang/InstantiationError"
                         : !vm.may_access(by, cb)                    ? "java/lang/IllegalAccessError"
                                                                     : nullptr;
-    char name[256];
+    char name[CLASS_NAME_SIZE];
     if (error) vm.signal_error(vm.current_ee(), error, vm.class_text(cb->name, name, sizeof name));
     return !error;
 }

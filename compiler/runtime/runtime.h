@@ -79,6 +79,7 @@ void forget_implementations(const ClassClass *cb);  // which is being unloaded
 
 // The object's class, as in class files: of an array "[I" or "[Ljava/lang/String;", which may stand in `buf`.
 const char *class_name(Object *o, char *buf, int size);
+constexpr int CLASS_NAME_SIZE = 4096 + 512;  // what a path can hold, and the brackets of an array
 
 // Closes the stack's guard zone again, when esp stands above it.
 extern "C" void rearm_guard();

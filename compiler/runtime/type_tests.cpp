@@ -47,7 +47,7 @@ bool is_instance(Object *o, ClassClass *of) {
 // Passes the answer on.
 bool traced(const char *operation, bool answer, Object *o, const ClassClass *of) {
     if (trace_channel[TRACE_RT]) {
-        char name[256];
+        char name[CLASS_NAME_SIZE];
         const char *kind = !o ? "NULL" : is_array(o) ? "ARRAY" : is_interface(of) ? "INTERFACE" : "NORMAL";
         print_rtfile("%s %s (%s) [= %s (%s)\n", operation, answer ? "SUCCESS" : "FAIL",
                      o ? class_name(o, name, sizeof name) : "NULL", kind, of->name);
@@ -82,7 +82,7 @@ VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
 // 0 with ClassCastException pending.
 VREG int cast_object(Object *o, ClassClass *of) {
     if (traced("CHECKCAST", !o || is_instance(o, of), o, of)) return 1;
-    char name[256], text[256];
+    char name[CLASS_NAME_SIZE], text[CLASS_NAME_SIZE];
     vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
                     vm.class_text(class_name(o, name, sizeof name), text, sizeof text));
     return 0;

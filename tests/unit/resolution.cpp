@@ -375,6 +375,11 @@ void test_classes(ExecEnv *ee) {
         check_error(ee, "java/lang/ClassCastException", "java.lang.Object");
     }
 
+    static const std::string name(300, 'n');  // with its packages
+    Object stranger{{make_class(name.c_str(), object_class)->cbMethodTable}, 0};
+    call_method(ee, cast, {reinterpret_cast<int>(&stranger)});
+    check_error(ee, "java/lang/ClassCastException", name.c_str());
+
     ClassClass *abstract = make_class("Abstract", object_class);
     abstract->access = ACC_ABSTRACT;
     call_method(ee, make_class_site(ofs_new, add_entry(CONSTANT_Class, abstract)), {0});
