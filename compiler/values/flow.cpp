@@ -305,7 +305,8 @@ void solve(Flow &flow) {
             const bool settled = flow.open[bb->bb_id] == 0;
             follow_block(flow, bb, settled);
             if (settled)
-                for (int to : edges) --flow.open[to];
+                for (int to : edges)  // the last one need not bring anything new
+                    if (--flow.open[to] == 0 && flow.entry[to]) flow.waits[to] = true;
             again = true;
         }
     }
