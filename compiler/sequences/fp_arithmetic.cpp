@@ -156,6 +156,29 @@ int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_
     return below;
 }
 
+// One operand is the top, the other dies below it: the result takes the place of that one. Who reads it at
+// once wants it on top.
+bool compute_below(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, const op_desc &src1,
+                   const op_desc &src2, cattr **slot) {
+    if (!is_op_local(dst) || !is_op_double(dst) || is_cached_fp_oprnd(ia, dst)) return false;
+    if (is_same_op(src1, src2) || memop_is_used(ia, src1, slot) || memop_is_used(ia, src2, slot))
+        return false;
+    if (Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    const bool second_on_top = is_fp_top_oprnd(ia, src2);
+    const op_desc &upper = second_on_top ? src2 : src1, &other = second_on_top ? src1 : src2;
+    const int top = ia->hw_fp_stack_top - 1, below = dying_fp_oprnd(ia, other);
+    if (below < 0 || !is_fp_top_oprnd(ia, upper) || is_read_soon(ia, slot)) return false;
+    const bool pops = dying_fp_oprnd(ia, upper) >= 0;
+    make_bare_fp_reg(ia, below);
+    if (pops) make_bare_fp_reg(ia, top);
+    (second_on_top ? f : arithmetic_op(f.exchanged)).with_register(ia, below, top, pops);
+    if (pops) _free_fp_reg(ia, top);
+    forget_overlapped_fp_values(ia, dst);
+    _assoc_fp_oprnd(ia, dst, below);
+    drop_dead_fp_values(ia);
+    return true;
+}
+
 bool is_overwritten(inst_attr *ia, const op_desc &src, const op_desc &dst, cattr **slot) {
     return is_same_op(dst, src) && !memop_is_used(ia, src, slot);
 }
@@ -179,6 +202,7 @@ void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc 
     const auto dying = [&](const op_desc &src) {
         return is_same_op(src1, src2) ? src : dying_if_overwritten(ia, src, dst, &old, slot);
     };
+    if (compute_below(ia, f, dst, src1, src2, slot)) return;
     const int top = compute(ia, f, dying(src1), dying(src2), slot);
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);

@@ -259,3 +259,11 @@ bool is_rounded_by_store(const inst_attr *ia, cattr **slot) {
     const int opc = store ? Get_OPC(store) : OPC_OTHERS;
     return opc == OPC_FASTORE || opc == OPC_FPUTFIELD || opc == OPC_FPUTSTATIC;
 }
+
+bool is_read_soon(const inst_attr *ia, cattr **slot) {
+    const dunit *result = dest_cattr(*slot);
+    bool is_read = false;
+    for (int ahead = 0; ahead < 2 && !is_read && (slot = neighbour(ia, slot, 1)); ++ahead)
+        for_each_source(*slot, [&](const dunit *source) { is_read |= is_same_value(result, source); });
+    return is_read;
+}

@@ -28,3 +28,5 @@ op_pair wanted_words(const inst_attr *ia, cattr **slot);
 bool is_rounded_by_store(const inst_attr *ia, cattr **slot);
 // Whether a loaded float or double only goes to another place in memory.
 bool is_only_copied(const inst_attr *ia, cattr **slot);
+// Whether one of the next two operations wants the result.
+bool is_read_soon(const inst_attr *ia, cattr **slot);
