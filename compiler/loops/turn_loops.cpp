@@ -63,8 +63,11 @@ int find_tests(const Level &level, int32_t *tests) {
 // Edges from outside the level into its entry lead to `to` instead. None comes from
 // block 0: what it leads to is never jumped to (bytecode/traverse.cpp).
 void redirect_entry(const Level &level, int to) {
-    for (bbattribute *bb : reachable_blocks(level.minfo))
-        if (!level.holds(bb->bb_id)) redirect_edges(bb, level.attribute->ent, to);
+    for (bbattribute *bb : reachable_blocks(level.minfo)) {
+        const int32_t *end = bb->fwd_entry + bb->n_fwd_entry;
+        const bool enters = std::find<const int32_t *>(bb->fwd_entry, end, level.attribute->ent) != end;
+        if (enters && !level.holds(bb->bb_id)) redirect_edges(bb, level.attribute->ent, to);
+    }
 }
 
 bool turn_level(const Level &level, int32_t *tests) {
