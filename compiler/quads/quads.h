@@ -22,8 +22,7 @@
 //   live/            what code generation wants to know
 //     liveness.cpp       which locals live where
 //     local_copies.cpp   takes away the copies that a block makes for itself, and sums that only find
-//     elements;
-//                        values learn in which register their reader wants them
+//                        elements; values learn in which register their reader wants them
 //     folded_loads.cpp   what is read once is read where it lies
 //     throw_paths.cpp    blocks that cannot but throw, or call
 //   chains/          which definition reaches which use; off unless asked for
