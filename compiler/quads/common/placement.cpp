@@ -81,7 +81,7 @@ struct Placement {
     Commoning &g;
     Predecessors before;
     ExprSet *fresh;  // by block: what is never at hand at its entry
-    ExprSet *fixed;  // by block: what must not be computed above it
+    ExprSet *fixed;  // by block: what must not move from behind it to before it
 
     Placement(Commoning &g)
         : g(g),
@@ -134,7 +134,7 @@ struct Placement {
                 df_data &d = g.blocks[bb->bb_id];
                 ExprSet out = bb->n_fwd_entry > 0 ? g.movable : 0;
                 for (int i = 0; i < n_usual_ways(bb); ++i) out &= g.blocks[bb->fwd_entry[i]].nd_safe;
-                const ExprSet in = ((d.n_early & g.movable) | (out & ~d.barred)) & ~fixed[bb->bb_id];
+                const ExprSet in = (d.n_early & g.movable) | (out & ~(d.barred | fixed[bb->bb_id]));
                 d.xd_safe = out;
                 return std::exchange(d.nd_safe, in) != in;
             });
