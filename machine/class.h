@@ -153,8 +153,9 @@ struct ClassClass {
     int32_t array_dimensions;
     interfacetable *interfaces;  // never null; has a first entry at least, which names no interface when count is 0
     void *cp_monitor;            // of the constant pool, made at its first use
-    const ClassClass *found_as;  // the compiler's: what an instance of the class was last found to be, too
-    void *host_reserved[3];
+    const ClassClass *stored_as;  // the compiler's: elements of this class took an instance last
+    const ClassClass *found_as;   // the compiler's: what another type test last found an instance to be
+    void *host_reserved[2];
 };
 
 // ---- Constant pool: an array of cp_item; entry 0 points to one byte per entry.

@@ -35,12 +35,12 @@ bool extends(const ClassClass *cb, const ClassClass *of) {
     return cb;
 }
 
-// Compiled code asks an object's class for the last answer first.
-bool is_instance(Object *o, ClassClass *of) {
+// The class keeps the answer in `note`, where compiled code looks first.
+bool is_instance(Object *o, const ClassClass *of, const ClassClass *ClassClass::*note) {
     if (is_array(o)) return array_is_kind_of(o, of);
     ClassClass *cb = class_of(o);
     const bool fits = is_interface(of) ? implements(cb, of) : extends(cb, of);
-    if (fits) cb->found_as = of;
+    if (fits) cb->*note = of;
     return fits;
 }
 
@@ -71,17 +71,18 @@ const char *class_name(Object *o, char *buf, int size) {
 extern "C" {
 
 VREG int jit_is_instance_of(Object *o, ClassClass *of) {
-    return traced("INSTANCEOF", o && is_instance(o, of), o, of);
+    return traced("INSTANCEOF", o && is_instance(o, of, &ClassClass::found_as), o, of);
 }
 
 // `element`: the class of the array's elements.
 VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
-    return traced("AASTORE", !value || is_instance(value, element), value, element);
+    const bool fits = !value || is_instance(value, element, &ClassClass::stored_as);
+    return traced("AASTORE", fits, value, element);
 }
 
 // 0 with ClassCastException pending.
 VREG int cast_object(Object *o, ClassClass *of) {
-    if (traced("CHECKCAST", !o || is_instance(o, of), o, of)) return 1;
+    if (traced("CHECKCAST", !o || is_instance(o, of, &ClassClass::found_as), o, of)) return 1;
     char name[CLASS_NAME_SIZE], text[CLASS_NAME_SIZE];
     vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
                     vm.class_text(class_name(o, name, sizeof name), text, sizeof text));

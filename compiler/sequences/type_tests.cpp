@@ -2,12 +2,14 @@
 //
 // The first two remember the kind of object that passed last, and instanceof the one that failed last, in
 // data cells. An object of the same kind is recognised in line; any other goes to a stub behind the blocks,
-// which notes the answer. The stub goes through the superclasses itself, but for interfaces and classes of
-// arrays it asks the runtime. While nothing extends the class, its own objects are recognised without a cell.
+// which asks the object's class what its objects were last found to be, and notes the answer. The stub goes
+// through the superclasses itself, but for interfaces and classes of arrays it asks the runtime. Two tests do
+// without a cell: while nothing extends a class its own objects are recognised, and an array of numbers by
+// its type bits.
 //
 // What stands for an object's kind is its first word, the method table. That of an array is its length, so
-// only tables above 2 GB are compared or remembered. Where arrays may pass, the kind of those of references
-// is the class of their elements, and that of any other its type bits.
+// only tables above 2 GB are compared or remembered. Where arrays of references may pass, their kind is the
+// class of their elements, and that of any other array its type bits.
 //
 // A store compares the object's class with that of the elements; its stub looks whether elements of that
 // class took an object of this one last, and asks the runtime. Where values/ has found a class that takes the
@@ -36,6 +38,7 @@ struct class_cache_site {
     uint32_t passed, failed;  // addresses of the cells; `failed` where instanceof may have to ask the runtime
     int32_t object, key;      // registers; `key` becomes the answer of instanceof
     bool takes_arrays;
+    bool is_numbers;    // an array's type bits tell all
     bool is_own_class;  // only the class's own table has been asked for, and `key` is not loaded
     ForwardJump is_null, is_array, is_other;
     const uint8_t *compare;  // of the key with `passed`; where arrays may pass
@@ -78,6 +81,9 @@ static bool is_plain_class(const inst_attr *ia, const ClassClass *cb) {
 }
 
 static bool takes_arrays(const ClassClass *cb) { return cb->element_type || cb == *vm.class_Object; }
+static bool is_array_of_numbers(const inst_attr *ia, const ClassClass *cb) {
+    return !ia->minfo->rt_file && cb->element_type && !cb->element;
+}
 static bool is_no_length(const methodtable *table) { return intptr_t(table) < 0; }
 
 // The passes decide alike, whatever other threads load in between.
@@ -100,7 +106,8 @@ static class_cache_site *begin_test(inst_attr *ia, cattr *c, int object, int key
     if (!site->is_cast && !is_plain_class(ia, site->clazz)) site->failed = new_data_cell(ia, NO_KIND);
     site->object = object;
     site->key = key;
-    site->takes_arrays = takes_arrays(site->clazz);
+    site->is_numbers = is_array_of_numbers(ia, site->clazz);
+    site->takes_arrays = takes_arrays(site->clazz) && !site->is_numbers;
     site->is_own_class = has_own_objects_alone(ia, c, site->clazz);
     site->x87_state = encode_hw_fp_stack(ia);
     site->sp_offset = current_sp_offset_ia_md(ia);
@@ -117,7 +124,10 @@ static void note_fault(inst_attr *ia, const cattr *cast) {
 }
 
 static void gen_inline_test(inst_attr *ia, class_cache_site *site, const cattr *c) {
-    if (site->takes_arrays)
+    if (site->is_numbers)
+        _gen_cmp_xmm_i4(ia, site->object, 0, 0, offsetof(Object, lock),
+                        array_low_byte(site->clazz->element_type), SZ_BYTE);
+    else if (site->takes_arrays)
         _gen_test_mm_i4(ia, site->object, offsetof(Object, lock), LOCK_TYPE_MASK);
     else if (site->is_own_class)
         _gen_cmp_mm_i4(ia, site->object, offsetof(Object, methods), intptr_t(site->clazz->cbMethodTable));
@@ -129,7 +139,7 @@ static void gen_inline_test(inst_attr *ia, class_cache_site *site, const cattr *
         load_word(ia, site->key, site->object, offsetof(Object, methods));
     }
     site->compare = ia->CP;
-    if (!site->is_own_class) _gen_cmp_gr_mm(ia, site->key, site->passed, 0);
+    if (!site->is_own_class && !site->is_numbers) _gen_cmp_gr_mm(ia, site->key, site->passed, 0);
     site->is_other = gen_jcc_forward(ia, JMP_NE, true);
     site->fits = ia->CP;
 }
@@ -287,6 +297,19 @@ static ForwardJump ask_class(inst_attr *ia, const class_cache_site *site) {
     return is_array;
 }
 
+static void fail_test(inst_attr *ia, const class_cache_site *site) {
+    if (site->is_cast) {
+        _gen_move_gr_gr(ia, EAX, site->object);
+        _gen_move_gr_i4(ia, EDX, intptr_t(site->clazz));
+        _gen_move_gr_i4(ia, ECX, site->x87_state);
+        _gen_call_runtime(ia, ofs_checkcast_quick_quick);  // does not return
+    } else {
+        gen_land_here(ia, site->is_null);
+        _gen_move_gr_i4(ia, site->key, 0);
+        jump_back(ia, JMP_UNCOND, site->behind);
+    }
+}
+
 static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
     const int object = site->object, key = site->key;
     gen_land_here(ia, site->is_other);
@@ -300,16 +323,7 @@ static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
     jump_back(ia, JMP_NE, next);
 
     gen_land_here(ia, is_array);
-    if (site->is_cast) {
-        _gen_move_gr_gr(ia, EAX, object);
-        _gen_move_gr_i4(ia, EDX, intptr_t(site->clazz));
-        _gen_move_gr_i4(ia, ECX, site->x87_state);
-        _gen_call_runtime(ia, ofs_checkcast_quick_quick);  // does not return
-    } else {
-        gen_land_here(ia, site->is_null);
-        _gen_move_gr_i4(ia, key, 0);
-        jump_back(ia, JMP_UNCOND, site->behind);
-    }
+    fail_test(ia, site);
     gen_land_here(ia, is_instance);
     load_word(ia, key, object, offsetof(Object, methods));
     remember(ia, site, site->passed, key);
@@ -368,7 +382,7 @@ static void ask_runtime(inst_attr *ia, const class_cache_site *site) {
 // Whether elements of that class took an object of this one last.
 static void look_at_last_store(inst_attr *ia, const store_check_site *site, int table) {
     load_word(ia, table, table, offsetof(methodtable, classdescriptor));
-    _gen_cmp_gr_mm(ia, site->element_class, table, offsetof(ClassClass, found_as));
+    _gen_cmp_gr_mm(ia, site->element_class, table, offsetof(ClassClass, stored_as));
 }
 
 // All that `gen_store_tests` asks, and the last store, with a register that belongs to somebody else.
@@ -460,6 +474,11 @@ void class_cache_miss(inst_attr *ia) {
                               site->is_cast ? "checkcast" : "instanceof", site->clazz->name);
         continue_at_sp_offset(ia, site->sp_offset);
         enter_place(ia, site->place);
-        (is_plain_class(ia, site->clazz) ? search_superclasses : ask_for_kind)(ia, site);
+        if (site->is_numbers) {
+            gen_land_here(ia, site->is_other);
+            fail_test(ia, site);
+        } else {
+            (is_plain_class(ia, site->clazz) ? search_superclasses : ask_for_kind)(ia, site);
+        }
     }
 }

@@ -28,6 +28,8 @@ look:
     if (q instanceof int[]) { int[] @v = (int[]) q; t += @v[$at]; @v[$at] = t; }
     if (k == $small) t += ((int[]) $x)[$at]; | if (k == $small) t += ((Thing) $x).i;
     if (k == $small) t += ((String) $x).length();
+    Thing @v = (Thing) $x; t += @v.i; | Special @v = (Special) $x; t++; t += @v.i; | int[] @v = (int[]) $x; t += @v.length;
+    Thing @v = (Thing) $x; b[$at] += t; t += @v.i; | Thing @v = (Thing) $x; if (@v != null) t += @v.i;
     t++; | b[$at] += t; | if (t > 1000) r = q; | t += ((Thing) q).i; | if (!(q instanceof Thing)) continue;
     if (q == null) break; | k = $counter;
 """
