@@ -297,17 +297,19 @@ static ForwardJump ask_class(inst_attr *ia, const class_cache_site *site) {
     return is_array;
 }
 
+// The cast's call never returns, but stack walks look for its return address: that must not be the next
+// site's.
 static void fail_test(inst_attr *ia, const class_cache_site *site) {
     if (site->is_cast) {
         _gen_move_gr_gr(ia, EAX, site->object);
         _gen_move_gr_i4(ia, EDX, intptr_t(site->clazz));
         _gen_move_gr_i4(ia, ECX, site->x87_state);
-        _gen_call_runtime(ia, ofs_checkcast_quick_quick);  // does not return
+        _gen_call_runtime(ia, ofs_checkcast_quick_quick);
     } else {
         gen_land_here(ia, site->is_null);
         _gen_move_gr_i4(ia, site->key, 0);
-        jump_back(ia, JMP_UNCOND, site->behind);
     }
+    jump_back(ia, JMP_UNCOND, site->behind);
 }
 
 static void search_superclasses(inst_attr *ia, const class_cache_site *site) {
