@@ -179,6 +179,14 @@ public class LongWords {
         v = v * (int) (v >> 32);
         return v;
     }
+    // The high word finds an element and dies with the difference; the low one is still wanted.
+    static int byDyingWord(long[] array) {
+        long v = 0x80000000L, zero = 0;
+        v = zero + array[0];
+        long difference = v - array[(int) (v >>> 32)];
+        int high = (int) (difference >>> 32);
+        return high * 31 + (int) v;
+    }
 
     public static void main(String[] args) {
         int[] array = {1, 2, 3};
@@ -187,7 +195,7 @@ public class LongWords {
                 long v = LONGS[a];
                 constants(v);
                 powers(v, (int) v);
-                add(loops(v)); add(byHighWord(v));
+                add(loops(v)); add(byHighWord(v)); add(byDyingWord(new long[] {v & 0x1FFFFFFFFL, 7}));
                 add(smaller(a ^ 1, v));
                 shared(v);
                 add(masked()); add(shiftedBy(a)); add(shiftedBy(new double[] {a, 7}, a & 1));

@@ -41,6 +41,12 @@ dunit *index_of(cattr *c) {
     return Get_UD_MULTIPLEOPRND(c) ? src_srcs(srcs_cattr(c)->next) : src2_cattr(c);
 }
 
+// Both may name the same long, or one of them a word of it: what is true of that word need not be of the
+// other.
+bool covers(const dunit *a, const dunit *b) {
+    return words_of(a).first <= words_of(b).first && words_of(b).end() <= words_of(a).end();
+}
+
 void mark_last_use(dunit *operand, bool last) {
     operand->u.tag = last ? operand->u.tag | TAG_LASTUSE : operand->u.tag & ~TAG_LASTUSE;
 }
@@ -150,7 +156,7 @@ struct Block {
             if (Get_REMOVED(at(i))) continue;
             for_each_source(at(i), [&](dunit *source) {
                 if (!literal && is_local_dunit(source) && words_of(source).overlap(words_of(&original))) {
-                    dies |= Get_lastuse_tag(tag_dunit(source));
+                    dies |= Get_lastuse_tag(tag_dunit(source)) && covers(source, &original);
                     mark_last_use(source, false);
                     latest = source;
                 }
@@ -162,7 +168,7 @@ struct Block {
                 if (literal && Get_memclass_dunit(&original) > MC_NEG_LITERAL) Set_IMM32(at(i), imm32);
             });
         }
-        if (latest && !literal) mark_last_use(latest, dies);
+        if (latest && !literal) mark_last_use(latest, dies && covers(&original, latest));
         keep_overwritten(at(last));
     }
 
