@@ -44,14 +44,24 @@ bool is_instance(Object *o, const ClassClass *of, const ClassClass *ClassClass::
     return fits;
 }
 
+// Texts are composed out of line: compiled code has made sure of 8 KB of stack alone, and who goes on after a
+// test must not have reached the guard zone.
+[[gnu::noinline]] void print_test(const char *operation, bool answer, Object *o, const ClassClass *of) {
+    char name[CLASS_NAME_SIZE];
+    const char *kind = !o ? "NULL" : is_array(o) ? "ARRAY" : is_interface(of) ? "INTERFACE" : "NORMAL";
+    print_rtfile("%s %s (%s) [= %s (%s)\n", operation, answer ? "SUCCESS" : "FAIL",
+                 o ? class_name(o, name, sizeof name) : "NULL", kind, of->name);
+}
+
+[[gnu::noinline]] void signal_failed_cast(Object *o) {
+    char name[CLASS_NAME_SIZE], text[CLASS_NAME_SIZE];
+    vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
+                    vm.class_text(class_name(o, name, sizeof name), text, sizeof text));
+}
+
 // Passes the answer on.
 bool traced(const char *operation, bool answer, Object *o, const ClassClass *of) {
-    if (trace_channel[TRACE_RT]) {
-        char name[CLASS_NAME_SIZE];
-        const char *kind = !o ? "NULL" : is_array(o) ? "ARRAY" : is_interface(of) ? "INTERFACE" : "NORMAL";
-        print_rtfile("%s %s (%s) [= %s (%s)\n", operation, answer ? "SUCCESS" : "FAIL",
-                     o ? class_name(o, name, sizeof name) : "NULL", kind, of->name);
-    }
+    if (trace_channel[TRACE_RT]) print_test(operation, answer, o, of);
     return answer;
 }
 
@@ -82,11 +92,9 @@ VREG int jit_aastore_is_instance_of(Object *value, ClassClass *element) {
 
 // 0 with ClassCastException pending.
 VREG int cast_object(Object *o, ClassClass *of) {
-    if (traced("CHECKCAST", !o || is_instance(o, of, &ClassClass::found_as), o, of)) return 1;
-    char name[CLASS_NAME_SIZE], text[CLASS_NAME_SIZE];
-    vm.signal_error(vm.current_ee(), "java/lang/ClassCastException",
-                    vm.class_text(class_name(o, name, sizeof name), text, sizeof text));
-    return 0;
+    const bool fits = traced("CHECKCAST", !o || is_instance(o, of, &ClassClass::found_as), o, of);
+    if (!fits) signal_failed_cast(o);
+    return fits;
 }
 
 // Whether the receiver has the method at its slot for which the call was compiled.

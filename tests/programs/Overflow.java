@@ -28,10 +28,13 @@ public class Overflow {
     /** What is not released on the way up stops the next thread that comes here. */
     private static void locking(int n) {
         synchronized (Overflow.class) {
-            synchronized (Check.class) {
-                locking(n + 1);
-            }
+            synchronized (Check.class) { locking(n + 1); }
         }
+    }
+
+    /** Casts that ask the machine each time. */
+    private static int casting(Object a, Object b, Object c) {
+        return ((Number[]) a).length + casting(b, c, a);
     }
 
     private static String dive(int kind) {
@@ -40,6 +43,7 @@ public class Overflow {
             if (kind == 1) wide(0, 0, "x");
             if (kind == 2) new Overflow().synchronizedly();
             if (kind == 3) locking(0);
+            if (kind == 4) casting(new Number[1], new Integer[2], new Double[3]);
             return "came back";
         } catch (StackOverflowError e) {
             return "overflow";
@@ -49,13 +53,13 @@ public class Overflow {
     private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
 
     public static void main(String[] args) throws InterruptedException {
-        for (int i = 0; i < 12; i++) {
-            Check.equal("dive " + i, dive(i % 4), "overflow");
+        for (int i = 0; i < 15; i++) {
+            Check.equal("dive " + i, dive(i % 5), "overflow");
             Check.equal("life goes on", fibonacci(15), 610);
         }
         Check.that("depth " + depth, depth > 1000);
 
-        Thread[] threads = new Thread[4];
+        Thread[] threads = new Thread[5];
         for (int i = 0; i < threads.length; i++) {
             final int kind = i;
             threads[i] = new Thread() {
