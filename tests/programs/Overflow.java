@@ -37,6 +37,16 @@ public class Overflow {
         return ((Number[]) a).length + casting(b, c, a);
     }
 
+    /** Exceptions are made and caught at every depth: at the end, where only the machine finds room for them. */
+    private static int failing(Object o, int n) {
+        try {
+            n += ((Integer) o).intValue();
+        } catch (ClassCastException e) {
+            n++;
+        }
+        return failing(o, n) + 1;
+    }
+
     private static String dive(int kind) {
         try {
             if (kind == 0) endless(0);
@@ -44,6 +54,7 @@ public class Overflow {
             if (kind == 2) new Overflow().synchronizedly();
             if (kind == 3) locking(0);
             if (kind == 4) casting(new Number[1], new Integer[2], new Double[3]);
+            if (kind == 5) failing("x", 0);
             return "came back";
         } catch (StackOverflowError e) {
             return "overflow";
@@ -53,13 +64,13 @@ public class Overflow {
     private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
 
     public static void main(String[] args) throws InterruptedException {
-        for (int i = 0; i < 15; i++) {
-            Check.equal("dive " + i, dive(i % 5), "overflow");
+        for (int i = 0; i < 18; i++) {
+            Check.equal("dive " + i, dive(i % 6), "overflow");
             Check.equal("life goes on", fibonacci(15), 610);
         }
         Check.that("depth " + depth, depth > 1000);
 
-        Thread[] threads = new Thread[5];
+        Thread[] threads = new Thread[6];
         for (int i = 0; i < threads.length; i++) {
             final int kind = i;
             threads[i] = new Thread() {
