@@ -1,9 +1,14 @@
-; Exception ranges, subroutines and switches as no source compiler lays them out.
+; Exception ranges, subroutines, loops and switches as no source compiler lays them out.
+;
+; run:
+; run: VORL_COMPILEOPT=NDUPLPCNTR
 
 .source Corners.j
 .class public Corners
 .super java/lang/Object
+.implements java/lang/Runnable
 
+.field static sign Ljava/lang/Object;
 .field static counter I
 .field static initial I
 
@@ -155,7 +160,61 @@ Next:
     l2i
     iconst_1
     invokestatic Check/equal(Ljava/lang/String;II)V
+    new java/lang/Thread
+    dup
+    new Corners
+    dup
+    invokespecial Corners/<init>()V
+    invokespecial java/lang/Thread/<init>(Ljava/lang/Runnable;)V
+    astore_0
+    aload_0
+    invokevirtual java/lang/Thread/start()V
+    ldc2_w 50
+    invokestatic java/lang/Thread/sleep(J)V
+    ldc "sign"
+    putstatic Corners/sign Ljava/lang/Object;
+    aload_0
+    invokevirtual java/lang/Thread/join()V
     invokestatic Check/done()V
+    return
+.end method
+
+.method public <init>()V
+    .limit stack 1
+    .limit locals 1
+    aload_0
+    invokespecial java/lang/Object/<init>()V
+    return
+.end method
+
+.method public run()V
+    .limit stack 2
+    .limit locals 1
+    iconst_0
+    iconst_5
+    invokestatic Corners/waits(II)V
+    return
+.end method
+
+; The inner loop ends by itself, the one around it has two ways in and waits for the sign.
+.method static waits(II)V
+    .limit stack 2
+    .limit locals 3
+    iconst_0
+    istore_2
+    iload_0
+    ifeq Inner
+    goto Sign
+Inner:
+    iinc 2 1
+    iload_2
+    iload_1
+    if_icmplt Inner
+    iconst_0
+    istore_2
+Sign:
+    getstatic Corners/sign Ljava/lang/Object;
+    ifnull Inner
     return
 .end method
 

@@ -77,6 +77,11 @@ int n_usual_ways(const bbattribute *bb) {
     return is_guard ? 1 : bb->n_fwd_entry;
 }
 
+// The header's innermost loop holds the block.
+bool is_within(const bbattribute *bb, const bbattribute *header) {
+    return Is_inloop_bbattr(bb) && bb->loop_id == header->loop_id && bb->nest_level <= header->nest_level;
+}
+
 struct Placement {
     Commoning &g;
     Predecessors before;
@@ -102,9 +107,13 @@ struct Placement {
                 continue;
             }
             const auto from = before.of(id);
-            const bool closes =
-                std::any_of(from.begin(), from.end(), [&](int p) { return place[p] >= place[id]; });
-            if (!closes || !g.loads || ends_by_itself(g.minfo, bb)) continue;
+            const auto closes = [&](int p) { return place[p] >= place[id]; };
+            if (!g.loads || std::none_of(from.begin(), from.end(), closes)) continue;
+            // Who comes back from outside goes round in a larger loop, which has two ways in.
+            const bool is_whole = std::all_of(from.begin(), from.end(), [&](int p) {
+                return !closes(p) || is_within(g.minfo->bb_table[p], bb);
+            });
+            if (is_whole && ends_by_itself(g.minfo, bb)) continue;
             fresh[id] = g.awaited;  // who waits must see it change
             fixed[id] = g.loads;
         }
