@@ -7,8 +7,8 @@
 //     a[i]     more than half of all ints are no index
 //     i < n    nothing is above the largest int. But that may pass `i <= n`, and `i += 2` may step over it
 //
-// Anything else may be what the loop waits for. Lists may be rings, and longs count for ever. Final references
-// that have been followed may leave any loop: nobody writes them again.
+// Anything else may be what the loop waits for. Lists may be rings, and longs count for ever. Final
+// references that have been followed may leave any loop: nobody writes them again.
 
 #include <algorithm>
 #include <cstdlib>
@@ -92,6 +92,7 @@ struct Level {
     const methodinformation *minfo;
     std::span<bbattribute *const> blocks;
     uint8_t *marks;  // by block of the method
+    int32_t *work;   // room for the blocks
 
     bool has(Mark mark, int block) const { return marks[block] & mark; }
     void unmark(Mark mark) const {
@@ -102,7 +103,6 @@ struct Level {
     bool comes_back_without(Mark mark, int block) const {
         if (has(mark, block)) return false;
         unmark(SEEN);
-        auto *work = wmem_new<int32_t>(minfo->wsid_local, blocks.size());
         int n = 0;
         work[n++] = block;
         while (n > 0) {
@@ -183,7 +183,8 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
         std::find_if(loop->inner, end, [&](const loopattribute *l) { return l->ent == header->bb_id; });
     if (found == end) return false;
     const Level level{minfo, std::span((*found)->bb_table, (*found)->n_bb),
-                      wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb)};
+                      wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
+                      wmem_new<int32_t>(minfo->wsid_local, (*found)->n_bb)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
     int n_tries = 32;  // each looks at the whole loop
     for (const bbattribute *bb : level.blocks) {
