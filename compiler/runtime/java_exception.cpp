@@ -11,6 +11,7 @@
 #include "runtime/java_exception.h"
 
 #include <charconv>
+#include <iterator>
 
 #include "machine/link_vector.h"
 #include "trace/trace.h"
@@ -86,7 +87,9 @@ void interface_message(char *text, const char *class_name, const ClassClass *int
               vm.class_text(interface->name, interface_name, sizeof interface_name));
 }
 
-void change_message(char *text, uint32_t ecx, uint32_t edx) {
+// Out of line, as other texts are not: most exceptions shall need little of the stack.
+[[gnu::noinline]] void signal_change(ExecEnv *ee, const char *error, uint32_t ecx, uint32_t edx) {
+    char text[MESSAGE_SIZE];
     if ((ecx & 2) && (edx & 1)) {  // edx: the receiver if ecx is odd, else its class
         char name[CLASS_NAME_SIZE];
         interface_message(text,
@@ -96,6 +99,7 @@ void change_message(char *text, uint32_t ecx, uint32_t edx) {
     } else {
         member_message(text, reinterpret_cast<const fieldblock *>(edx), ecx & 1);
     }
+    vm.signal_error(ee, error, text);
 }
 
 }  // namespace
@@ -121,7 +125,7 @@ Object *make_java_exception(const ExceptionReport *report, const ExceptionContex
     if (code == EXC_ACCESS_VIOLATION && is_index_fault(context, &index)) code = EXC_ARRAY_INDEX;
 
     const JavaException *e = find_exception(code);
-    char text[MESSAGE_SIZE];
+    char index_text[12];
     const char *message = e->message;
     switch (code) {
         case EXC_ABSTRACT_METHOD:
@@ -129,19 +133,18 @@ Object *make_java_exception(const ExceptionReport *report, const ExceptionContex
             message = reinterpret_cast<methodblock *>(context->ecx)->fb.name;
             break;
         case EXC_ARRAY_INDEX:
-            *std::to_chars(text, text + sizeof text - 1, index).ptr = 0;  // these exceptions may come in rows
-            message = text;
-            break;
-        case EXC_INCOMPATIBLE_CLASS_CHANGE:
-            change_message(text, context->ecx, context->edx);
-            message = text;
+            *std::to_chars(index_text, std::end(index_text) - 1, index).ptr = 0;  // they may come in rows
+            message = index_text;
             break;
         default:
             break;
     }
     ee->exception_pending = 0;
     ee->exception = nullptr;
-    if (code != EXC_PENDING) vm.signal_error(ee, e->class_name, message);
+    if (code == EXC_INCOMPATIBLE_CLASS_CHANGE)
+        signal_change(ee, e->class_name, context->ecx, context->edx);
+    else if (code != EXC_PENDING)
+        vm.signal_error(ee, e->class_name, message);
     if (!ee->exception) ee->exception = vm.oom_object();  // no memory for the exception itself
     ee->exception_pending = 1;
     return ee->exception;

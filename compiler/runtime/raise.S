@@ -126,7 +126,7 @@ raise:  // [esp] code, [esp + 4] return address
     mov esi, [esp + CONTEXT_ESI]
     mov eax, [esp + CONTEXT_EAX]
     mov ebx, [esp + CONTEXT_EBX]
-    mov ecx, [esp + CONTEXT_ECX]
+    mov ecx, [esp + CONTEXT_ECX]  // for guard_stack_again
     mov ebp, [esp + CONTEXT_EBP]
     mov edx, [esp + CONTEXT_EIP]
     mov esp, [esp + CONTEXT_ESP]
