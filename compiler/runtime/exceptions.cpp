@@ -66,6 +66,15 @@ void push_raising_frame(LastFrame *record, ExecEnv *ee, const ExceptionContext *
     ee->last_frame = record;
 }
 
+// A method without room for its frame has not begun: walks start with its caller, who waits for it.
+void leave_out_newest_frame(LastFrame *record, ExecEnv *ee) {
+    const FrameWalk callee = newest_frame(ee);
+    jit_assert(callee.code);
+    record->previous &= ~LAST_FRAME_HANDLER;
+    record->words[0] = reinterpret_cast<uintptr_t>(callee.bottom) | 1;
+    record->words[1] = reinterpret_cast<uintptr_t>(callee.bottom + 4);
+}
+
 void pop_abandoned_frames(ExecEnv *ee, uint32_t esp) {
     while (ee->last_frame && reinterpret_cast<uintptr_t>(ee->last_frame) < esp) {
         ee->last_frame = reinterpret_cast<LastFrame *>(ee->last_frame->previous & ~3u);
@@ -264,6 +273,7 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
     }
     LastFrame raising;
     push_raising_frame(&raising, ee, context);
+    if (report->code == EXC_STACK_OVERFLOW) leave_out_newest_frame(&raising, ee);
     if (!exception) exception = make_java_exception(report, context, ee);
     for (;; record = record->next) {
         HandlerFrame *frame = frame_of(record);

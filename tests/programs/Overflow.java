@@ -1,3 +1,6 @@
+import java.io.ByteArrayOutputStream;
+import java.io.PrintStream;
+
 /**
  * Recursion without end, several times and in several threads: each time an error that can be caught, and
  * life goes on.
@@ -61,6 +64,21 @@ public class Overflow {
         }
     }
 
+    /** The last call has found no room, so every frame waits for a call. */
+    private static void checkTrace() {
+        try {
+            new Overflow().synchronizedly();
+        } catch (StackOverflowError e) {
+            ByteArrayOutputStream text = new ByteArrayOutputStream();
+            e.printStackTrace(new PrintStream(text));
+            String trace = text.toString();
+            int first = trace.indexOf('\n') + 1;
+            int second = trace.indexOf('\n', first) + 1;
+            int third = trace.indexOf('\n', second) + 1;
+            Check.equal("trace", trace.substring(first, second), trace.substring(second, third));
+        }
+    }
+
     private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
 
     public static void main(String[] args) throws InterruptedException {
@@ -69,6 +87,7 @@ public class Overflow {
             Check.equal("life goes on", fibonacci(15), 610);
         }
         Check.that("depth " + depth, depth > 1000);
+        checkTrace();
 
         Thread[] threads = new Thread[6];
         for (int i = 0; i < threads.length; i++) {
