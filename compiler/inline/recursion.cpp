@@ -85,7 +85,8 @@ bool may_begin_anew(const methodinformation *m) {
            (is_static(m->mb) || !Is_attr_minfo(m, Method_Attr_update_this_object));
 }
 
-// Nothing in a round shows that frames are missing, and it is short.
+// Nothing in a round shows that frames are missing, and it is short. Accesses still make their checks
+// themselves.
 bool is_quiet(const methodinformation *m) {
     constexpr int LARGEST_ROUND = 60;
     if (m->n_code > LARGEST_ROUND) return false;
@@ -93,7 +94,8 @@ bool is_quiet(const methodinformation *m) {
         for (int i = 0; i < bb->n_code; ++i) {
             const cattr *c = bb->code[i];
             const bool is_own_call = Is_invoke_cattr(c) && c->resolved == m->mb;
-            if (!is_own_call && (raises_of(c) != RAISES_NOTHING || Is_call_cattr(c))) return false;
+            if (is_own_call) continue;
+            if (raises_of(c) != RAISES_NOTHING || does(c, P_DEREFERENCES) || Is_call_cattr(c)) return false;
         }
     return true;
 }

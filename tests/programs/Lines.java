@@ -57,6 +57,13 @@ public class Lines {
             + a[i + 2];
     }
 
+    /** The call that comes last has its line, too, where another one stands beside it. */
+    static int branches(int[] a, int n) {
+        if (n < 2) return a[n];
+        return branches(a, n - 2) +
+            branches(a, n - 1);
+    }
+
     static int last(int[] a, int n) {
         int one = a.length;
         int same =
@@ -252,6 +259,7 @@ public class Lines {
                 case 37: result = cast(text, null); break;
                 case 38: result = cast(one, text); break;
                 case 39: throw new Share(n - 2);
+                case 40: result = branches(new int[1], n + 2); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -262,7 +270,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 40; kind++) {
+            for (int kind = 0; kind < 41; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
