@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 27;
+    static final int WAITS = 30;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -371,6 +371,22 @@ public class CommonValues {
                 break;
             case 26:
                 n = alternates(cells, Integer.MAX_VALUE, Integer.MAX_VALUE);
+                break;
+            case 27:  // these three give up after a long time
+                for (int i = 0; i < 1000000000 && ready == null; i++) n += 1000 / (i | 1);
+                if (ready == null) return;
+                break;
+            case 28:
+                for (int i = 0; i < 1000000000 && cells[0] == 0; i++) n += 1000 / (i | 1);
+                if (cells[0] == 0) return;
+                break;
+            case 29:
+                boolean answered = false;
+                for (int i = 0; i < 1000000000 && !answered; i++) {
+                    n += 1000 / (i | 1);
+                    if (ready != null) answered = true;
+                }
+                if (!answered) return;
                 break;
             default:
                 CommonValues p = this;

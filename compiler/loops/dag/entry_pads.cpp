@@ -92,21 +92,35 @@ bool ends_by_counting(const Leaving &l, const DAGnodeT *test, bool stays_when_ta
            comes_closer && is_noticed(test, kind, std::abs(stride));
 }
 
+// The node of the branch that ends the block; null: there is none.
+const DAGnodeT *test_of(const dag_block &block) {
+    const cattr *branch = branch_of(block.bb);
+    if (!branch || !Is_branch_cattr(branch)) return nullptr;
+    return block.code[std::find(block.bb->code, block.bb->code + block.bb->n_code, branch) - block.bb->code]
+        .node;
+}
+
+// The loop asks in each round for what only another thread can change. It may give up some time, but not yet.
+bool asks_others(const Leaving &l, const DAGnodeT *test) {
+    const std::span args(test->args, test->nargs);
+    return std::all_of(args.begin(), args.end(),
+                       [&](const DAGnodeT *arg) { return arg && arg->nest > l.level; }) &&
+           std::any_of(args.begin(), args.end(),
+                       [](const DAGnodeT *arg) { return arg->record && !Is_leaf_dnode(arg); });
+}
+
 bool ends_by_counting(const Leaving &l) {
     const auto stays = [&](int to) { return l.is_inside(l.np->minfo->bb_table[to]); };
+    bool ends = false;
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
-        const cattr *branch = branch_of(bb);
+        const DAGnodeT *test = l.holds(bb) ? test_of(block) : nullptr;
+        if (!test) continue;
+        if (asks_others(l, test)) return false;
         const bool leaves = !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
-        if (!branch || !Is_branch_cattr(branch) || !l.holds(bb) || !leaves || !is_in_each_round(l, bb))
-            continue;
-        for (int i = 0; i < bb->n_code; ++i) {
-            const DAGnodeT *node = block.code[i].node;
-            if (bb->code[i] == branch && node && ends_by_counting(l, node, stays(bb->fwd_entry[1])))
-                return true;
-        }
+        ends |= leaves && is_in_each_round(l, bb) && ends_by_counting(l, test, stays(bb->fwd_entry[1]));
     }
-    return false;
+    return ends;
 }
 
 // ---- Moving values

@@ -150,8 +150,18 @@ void dump_commoning_dataflow(const Commoning &g);
 int rewrite_commoning(Commoning &g);
 
 // ---- endless.cpp
-// Whether the loop that begins here ends by what it counts, though nobody else writes anything.
-bool ends_by_itself(const methodinformation *minfo, const bbattribute *header);
+// The operations in a loop that decide its branches by what only another thread can change.
+struct Questions {
+    static constexpr int MOST = 256;
+    struct {
+        const bbattribute *bb;
+        int place;
+    } list[MOST];
+    int n = 0;
+};
+// Whether the loop that begins here ends by what it counts, though nobody else writes anything. Even then the
+// `questions` must be asked in each round.
+bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Questions &questions);
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb);  // 1, 10, 100 ...
 
 // ---- null_checks.cpp

@@ -9,6 +9,11 @@
 //
 // Anything else may be what the loop waits for. Lists may be rings, and longs count for ever. Final
 // references that have been followed may leave any loop: nobody writes them again.
+//
+// Who waits may count meanwhile, and give up. So a load stays in any loop in which a branch asks for what
+// only another thread can change:
+//
+//     while (answer == null && rounds < 1000000000) rounds++;
 
 #include <algorithm>
 #include <cstdlib>
@@ -16,6 +21,7 @@
 #include <utility>
 
 #include "ir/compares.h"
+#include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/simplify/constants.h"
@@ -88,15 +94,58 @@ const dunit *index_of(cattr *c) {
     return sources[1];
 }
 
+// What becomes of a value in later rounds. READ: it is the same, but for what other threads write.
+enum Fate : uint8_t { UNKNOWN, SAME, READ, CHANGES };
+
 struct Level {
     const methodinformation *minfo;
     std::span<bbattribute *const> blocks;
     uint8_t *marks;  // by block of the method
     int32_t *work;   // room for the blocks
+    Fate *fates;     // of locals, as a round finds them
 
     bool has(Mark mark, int block) const { return marks[block] & mark; }
     void unmark(Mark mark) const {
         for (const bbattribute *bb : blocks) marks[bb->bb_id] &= ~mark;
+    }
+
+    Fate fate_of(const bbattribute *bb, int before, const dunit *operand, int depth, Questions &q) const {
+        if (!is_local_dunit(operand)) return SAME;
+        const LocalWords words = words_of(operand);
+        const int writer = last_writer(bb, before, words);
+        if (writer >= 0) return fate_of_result(bb, writer, depth, q);
+        Fate &fate = fates[words.first];
+        if (fate == SAME || fate == CHANGES) return fate;
+        fate = CHANGES;  // should it be made from itself
+        Fate worst = SAME;
+        for (const bbattribute *from : blocks)
+            for (int i = 0; i < from->n_code; ++i)
+                if (!Get_REMOVED(from->code[i]) && words_of(dest_cattr(from->code[i])).overlap(words))
+                    worst = std::max(worst, fate_of_result(from, i, depth, q));
+        return fate = worst;
+    }
+    Fate fate_of_result(const bbattribute *bb, int i, int depth, Questions &q) const {
+        cattr *c = bb->code[i];
+        if (depth == 0 || does(c, P_CALLS | P_ENTERS_RUNTIME) || q.n == Questions::MOST) return CHANGES;
+        q.list[q.n++] = {bb, i};
+        Fate worst = memory_read(c) ? READ : SAME;
+        for_each_source(c, [&](const dunit *source) {
+            if (worst != CHANGES) worst = std::max(worst, fate_of(bb, i, source, depth - 1, q));
+        });
+        return worst;
+    }
+
+    // Adds what the block's branch is decided by, if only another thread can change that.
+    void note_question(const bbattribute *bb, Questions &q) const {
+        constexpr int DEEPEST = 7;
+        cattr *branch = const_cast<cattr *>(branch_of(bb));
+        if (!branch || does(branch, P_GUARDS_FIELDS) || Get_OPC(branch) == OPC_CHA_PATCH) return;
+        const int n = q.n;
+        Fate worst = SAME;
+        for_each_source(branch, [&](const dunit *source) {
+            worst = std::max(worst, fate_of(bb, bb->n_code, source, DEEPEST, q));
+        });
+        if (worst != READ) q.n = n;
     }
 
     // Some way inside leads from the block back to it, and neither it nor any other block there has the mark.
@@ -174,7 +223,7 @@ int64_t n_ends(const cattr *branch, bool goes_on_if_taken, bool is_first, int64_
 
 }  // namespace
 
-bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
+bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Questions &questions) {
     if (!Is_inloop_bbattr(header) || Is_invalidloop_bbattr(header)) return false;
     const loopinformation *loop = minfo->loop_table[header->loop_id];
     if (!Is_valid_loop(loop)) return false;
@@ -182,9 +231,11 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
     loopattribute **found =
         std::find_if(loop->inner, end, [&](const loopattribute *l) { return l->ent == header->bb_id; });
     if (found == end) return false;
+    const WorkScope analysis(minfo->wsid_local);
     const Level level{minfo, std::span((*found)->bb_table, (*found)->n_bb),
                       wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
-                      wmem_new<int32_t>(minfo->wsid_local, (*found)->n_bb)};
+                      wmem_new<int32_t>(minfo->wsid_local, (*found)->n_bb),
+                      wmem_new<Fate>(minfo->wsid_local, minfo->nlocals)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
     int n_tries = 32;  // each looks at the whole loop
     for (const bbattribute *bb : level.blocks) {
@@ -213,5 +264,10 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
             level.mark_accesses(counter);
             level.mark_ends(header, step, 1 << 30);
         }
-    return !level.comes_back_without(ENDS, header->bb_id);
+    if (level.comes_back_without(ENDS, header->bb_id)) return false;
+    for (const bbattribute *bb : level.blocks) {
+        level.note_question(bb, questions);
+        if (questions.n > Questions::MOST / 2) return false;  // the next one might find no room
+    }
+    return true;
 }

@@ -10,16 +10,22 @@ SIGNS = [
     ("w.object() == null", "w.object() != null"), ("w.locked() == null", "w.locked() != null"),
     ("w.array()[0] == 0", "w.array()[0] != 0"), ("none()", "!none()"), ("v.elementAt(0) == null", "v.elementAt(0) != null"),
     ("w.m[0][0] == 0", "w.m[0][0] != 0"), ("w.text.length() < 2", "w.text.length() > 1"), ("fast == 0", "fast != 0"),
-    ("late == 0L", "late != 0L"),
+    ("late == 0L", "late != 0L"), ("w.k.o == null", "w.k.o != null"), ("w.k.g[0] == 0", "w.k.g[0] != 0"),
+    ("w.k.k.d + w.k.l == 0", "w.k.k.d + w.k.l != 0"), ("(G[0] == null || G[0].o == null)", "(G[0] != null && G[0].o != null)"),
 ]  # fmt: skip
 COMPARES = {"<": int.__lt__, ">": int.__gt__, "==": int.__eq__, "!=": int.__ne__, "<=": int.__le__, ">=": int.__ge__}
 
 
 LARGEST = 2**31 - 1
+FAR = [LARGEST, LARGEST, LARGEST - 1, LARGEST - 2, -LARGEST - 1, -LARGEST]
 
 
 class Late(Exception):
     """The loop has run for longer than it may."""
+
+
+class Outside(Exception):
+    """It has read an element that is none."""
 
 
 class Loop:
@@ -30,6 +36,8 @@ class Loop:
         self.kind, self.condition = random.choice(["for", "while", "do", "for"]), self.some_condition()
         self.body = [self.some_statement(2) for _ in range(random.randint(1, 3))]
         self.start = {"i": random.choice([0, 0, 1, 5]), "j": random.choice([0, 3, 5, 10])}
+        if random.random() < 0.3:
+            self.start[random.choice("ij")] = random.choice(FAR)
 
     def some_condition(self):
         kind = self.random.random()
@@ -37,7 +45,7 @@ class Loop:
             return "sign", self.random.random() < 0.6
         if kind < 0.42:
             return self.random.choice(["&&", "||"]), self.some_condition(), self.some_condition()
-        other = self.random.choice([self.random.randint(-1, 6), "i", "j"])
+        other = self.random.choice([self.random.randint(-1, 6), self.random.choice(FAR), "i", "j"])
         return "compare", self.random.choice("ij"), self.random.choice(list(COMPARES)), other
 
     def some_statement(self, depth):
@@ -48,6 +56,8 @@ class Loop:
             return "=", self.random.choice("ij"), self.random.choice([0, -1, 1, 3, "i", "j"])
         if kind < 0.65:
             return "&=", self.random.choice("ij"), self.random.choice([1, 3, 7])
+        if kind < 0.73:
+            return "read", self.random.choice("ij"), self.random.choice([0, 0, 1, -1])
         body = [self.some_statement(depth - 1) for _ in range(self.random.randint(1, 2))]
         return self.random.choice(["while", "if", "if", "if", "break"]), self.some_condition(), body
 
@@ -66,6 +76,8 @@ class Loop:
             return True
         except Late:
             return False
+        except Outside:
+            return True
 
     def holds(self, condition, values):
         self.asked += 1
@@ -87,6 +99,9 @@ class Loop:
             elif kind in ("if", "break"):
                 if self.holds(first, values) and (self.run(second, values) or kind == "break"):
                     return True
+            elif kind == "read":
+                if not 0 <= wrapped(values[first] + second) < 8:
+                    raise Outside
             else:
                 value = values.get(second, second)
                 values[first] = wrapped({"=": value, "+=": values[first] + value, "&=": values[first] & value}[kind])
@@ -108,6 +123,8 @@ class Loop:
                 if kind in ("while", "if", "break"):
                     leave = " break;" if kind == "break" else ""
                     texts.append(f"{kind.replace('break', 'if')} ({asks(first)}) {{ {does(second)}{leave} }}")
+                elif kind == "read":
+                    texts.append(f"e[{first} + {second}]++;")
                 else:
                     texts.append(f"{first} {kind} {second};")
             return " ".join(texts)
@@ -132,24 +149,26 @@ def write_class(name, seed, count):
         ends = ends and all(loop.ends(200, 3000, **{name: LARGEST - 50}) for name in "ij")
         ends = ends and all(loop.ends(200, 3000, **{name: 50 - LARGEST}) for name in "ij")
         if ends and not loop.ends(10**9, 1000) and loop.asked > 1000:
-            methods.append(f"static int m{len(methods)}({name} w, int[] x, float[] f) {{ {loop.text()} }}")
-    cases = " ".join(f"case {i}: return m{i}(this, X, F);" for i in range(count))
+            methods.append(f"static int m{len(methods)}({name} w, int[] x, float[] f, int[] e) {{ {loop.text()} }}")
+    cases = " ".join(f"case {i}: return m{i}(this, X, F, EIGHT);" for i in range(count))
     return f"""class {name} extends Generated implements Runnable {{
 static int[] X = new int[1]; static float[] F = new float[2]; static boolean[] z = new boolean[3]; static Object[] all = new Object[1];
+static final int[] EIGHT = new int[8]; static final {name}[] G = new {name}[1];
 static Object ref; static long wide; static int times; static volatile int fast; static volatile long late;
 static java.util.Vector v = new java.util.Vector();
 Object o; long l; double d; {name} n = this; int[][] m = {{{{0}}}}; String text = "x"; int which, result;
+final {name} k = this; final int[] g = new int[1];
 Object object() {{ return o; }} synchronized Object locked() {{ return o; }} int[] array() {{ return X; }}
 static boolean none() {{ return ref == null; }}
 int rounds() {{ return 1; }}
 int call() {{ switch (which) {{ {cases} }} return 0; }}
-public void run() {{ result = call(); }}
+public void run() {{ try {{ result = call(); }} catch (ArrayIndexOutOfBoundsException e) {{ result = 1; }} }}
 void test(int method) throws Throwable {{
-X[0] = 0; F[1] = 0; ref = null; wide = 0; times = 0; all[0] = null; z[2] = false; fast = 0; late = 0;
+X[0] = 0; F[1] = 0; ref = null; wide = 0; times = 0; all[0] = null; z[2] = false; fast = 0; late = 0; G[0] = null;
 v.removeAllElements(); v.addElement(null);
 {name} w = new {name}(); w.which = method; Thread t = new Thread(w); t.setDaemon(true); t.start(); Thread.sleep(5);
 X[0] = 1; F[1] = 1; ref = w; wide = 1; times = 1; all[0] = w; z[2] = true; fast = 1; late = 1;
-w.o = w; w.l = 1; w.d = 1; w.m[0][0] = 1; v.setElementAt(w, 0); w.text = "go";
+w.o = w; w.l = 1; w.d = 1; w.m[0][0] = 1; v.setElementAt(w, 0); w.text = "go"; w.g[0] = 1; G[0] = w;
 t.join(); add(w.result); }}
 {chr(10).join(methods)} }}
 """
