@@ -36,5 +36,8 @@ statement:
     { float @m = $f $op $f; $floats = @m; if (@m $compares $f) $i++; } | { double @m = $d $op $f; $floats = (float) @m; $d = near(@m); }
  *2 if ($test2) { $body } else { $body } | for (int @k = 0; @k < 6; @k++) { $body }
     for (int @k = 0; @k < 8; @k++) { $f = near($f $op Generated.fa[@k]); Generated.fa[@k] = $f $op $f; } | try { $body } catch ($exception @e) { $body }
+    for (int @k = 0; @k < 8; @k++) f += Generated.fa[@k]; f = near(f); | for (int @k = 0; @k < $small; @k++) e = e / 3 + $f * Generated.da[@k]; e = near(e);
+    for (int @k = 0; @k < 8; @k++) { g = g * 0.7f - Generated.fa[@k]; Generated.da[@k] = g; } g = near(g);
+    for (int @k = 0; @k < 6; @k++) { h = h / 3 + (float) u; u = u / 7 + h; } h = near(h); u = near(u);
 code: $statements $statements add($f); return $result; | $statements $statements $statements add($f); add($d); return $result;
 """
