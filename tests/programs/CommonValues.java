@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 30;
+    static final int WAITS = 31;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -372,7 +372,7 @@ public class CommonValues {
             case 26:
                 n = alternates(cells, Integer.MAX_VALUE, Integer.MAX_VALUE);
                 break;
-            case 27:  // these three give up after a long time
+            case 27:  // these four give up after a long time
                 for (int i = 0; i < 1000000000 && ready == null; i++) n += 1000 / (i | 1);
                 if (ready == null) return;
                 break;
@@ -387,6 +387,16 @@ public class CommonValues {
                     if (ready != null) answered = true;
                 }
                 if (!answered) return;
+                break;
+            case 30:
+                for (int i = 0; i < 1000000000 && n >= 0; i++) {
+                    n += 1000 / (i | 1);
+                    switch (cells[0]) {
+                        case 1: n = -1; break;
+                        case 2: n = -2; break;
+                    }
+                }
+                if (n >= 0) return;
                 break;
             default:
                 CommonValues p = this;

@@ -92,10 +92,10 @@ bool ends_by_counting(const Leaving &l, const DAGnodeT *test, bool stays_when_ta
            comes_closer && is_noticed(test, kind, std::abs(stride));
 }
 
-// The node of the branch that ends the block; null: there is none.
+// The node of the branch or switch that ends the block; null: there is none.
 const DAGnodeT *test_of(const dag_block &block) {
     const cattr *branch = branch_of(block.bb);
-    if (!branch || !Is_branch_cattr(branch)) return nullptr;
+    if (!branch) return nullptr;
     return block.code[std::find(block.bb->code, block.bb->code + block.bb->n_code, branch) - block.bb->code]
         .node;
 }
@@ -117,7 +117,8 @@ bool ends_by_counting(const Leaving &l) {
         const DAGnodeT *test = l.holds(bb) ? test_of(block) : nullptr;
         if (!test) continue;
         if (asks_others(l, test)) return false;
-        const bool leaves = !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
+        const bool leaves = Is_branch_cattr(test->record) &&
+                            !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
         ends |= leaves && is_in_each_round(l, bb) && ends_by_counting(l, test, stays(bb->fwd_entry[1]));
     }
     return ends;

@@ -94,8 +94,9 @@ const dunit *index_of(cattr *c) {
     return sources[1];
 }
 
-// What becomes of a value in later rounds. READ: it is the same, but for what other threads write.
-enum Fate : uint8_t { UNKNOWN, SAME, READ, CHANGES };
+// What becomes of a value in later rounds. READ: it is the same, but for what other threads write. ITSELF: it
+// is still being asked for, since it is made from itself.
+enum Fate : uint8_t { UNKNOWN, SAME, ITSELF, READ, CHANGES };
 
 struct Level {
     const methodinformation *minfo;
@@ -115,14 +116,15 @@ struct Level {
         const int writer = last_writer(bb, before, words);
         if (writer >= 0) return fate_of_result(bb, writer, depth, q);
         Fate &fate = fates[words.first];
-        if (fate == SAME || fate == CHANGES) return fate;
-        fate = CHANGES;  // should it be made from itself
+        if (fate == SAME || fate == ITSELF || fate == CHANGES) return fate;
+        fate = ITSELF;
         Fate worst = SAME;
         for (const bbattribute *from : blocks)
             for (int i = 0; i < from->n_code; ++i)
                 if (!Get_REMOVED(from->code[i]) && words_of(dest_cattr(from->code[i])).overlap(words))
                     worst = std::max(worst, fate_of_result(from, i, depth, q));
-        return fate = worst;
+        // A counter changes. `n += flag` does not before another thread writes.
+        return fate = worst == ITSELF ? CHANGES : worst;
     }
     Fate fate_of_result(const bbattribute *bb, int i, int depth, Questions &q) const {
         cattr *c = bb->code[i];
