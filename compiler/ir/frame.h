@@ -26,7 +26,8 @@ constexpr int FRAME_SEHR_SIZE = 28;
 // ---- Monitor node, directly below whatever lies above it: link, locked object.
 constexpr int FRAME_SYNC_NODE_SIZE = 8;
 
-constexpr int MOST_LOCALS = 8192;  // besides arguments; with more the frame would be larger than 32 KB
+// Besides arguments. With more, they and the frame's own words and what stubs push would not fit in 32 KB.
+constexpr int MOST_LOCALS = 8160;
 
 // ---- What precedes the body: CompiledCode - BACKPATCH_ENTRY_SIZE is where unpatched calls arrive.
 constexpr int BACKPATCH_ENTRY_SIZE = 10;

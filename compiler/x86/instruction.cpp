@@ -2,7 +2,6 @@
 
 #include "x86/instruction.h"
 
-#include <climits>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -169,9 +168,7 @@ void put_memory(Instruction &i, int reg, uint32_t base, int index, int scale, in
 
 void sp_moved(inst_attr *ia, int by) {
     int offset = ia->md.current_sp_offset + by;
-    if (offset < SHRT_MIN) throw AttemptAbandoned{"frame beyond 32 KB"};
-    ia->md.current_sp_offset = offset;
-    jit_assert(current_sp_offset_ia_md(ia) <= 4);
+    set_sp_offset(ia, offset);
     if (ia->pass == 1 || !ia->minfo) return;
     sp_entry *entry = create_sp_entry(ia, offset);
     if (is_CS_scope(ia)) ia->cs_ctrl->input->sp_node = entry;

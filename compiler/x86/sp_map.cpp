@@ -27,8 +27,14 @@ void fix_sp_entry(inst_attr *ia, sp_entry *entry, const uint8_t *address) {
     entry->code_offset = address - ia->md.code_start;
 }
 
-void continue_at_sp_offset(inst_attr *ia, int sp_offset) {
+void set_sp_offset(inst_attr *ia, int sp_offset) {
+    if (sp_offset < INT16_MIN) throw AttemptAbandoned{"frame beyond 32 KB"};
     ia->md.current_sp_offset = sp_offset;
+    jit_assert(sp_offset <= 4);
+}
+
+void continue_at_sp_offset(inst_attr *ia, int sp_offset) {
+    set_sp_offset(ia, sp_offset);
     if (ia->pass != 1) create_sp_entry(ia, sp_offset);
 }
 

@@ -16,6 +16,8 @@ struct sp_entry {
 sp_entry *create_sp_entry(inst_attr *ia, int sp_offset);
 // The instruction that `entry` belongs to got its place: it ends at `address`.
 void fix_sp_entry(inst_attr *ia, sp_entry *entry, const uint8_t *address);
+// Where the emitters take esp to stand. Gives the attempt up when the frame is too large.
+void set_sp_offset(inst_attr *ia, int sp_offset);
 // The code that follows is reached by a jump from where esp stood so: out-of-line stubs, handlers, blocks.
 void continue_at_sp_offset(inst_attr *ia, int sp_offset);
 // Packs the entries, and the map of lines, into committed memory and hands them to the running compile's

@@ -22,6 +22,7 @@ struct hard_method {
     Bytes code;
     std::vector<exceptiontable> handlers;
     int nlocals = 3;
+    int maxstack = 6;
     bool is_refused = false;
 };
 
@@ -116,16 +117,20 @@ hard_method subroutine_calls(int length) {
     return m;
 }
 
-// Longs in so many locals that the frame would be larger than 32 KB: the method stays interpreted.
+// Longs in so many locals that with what lies on the operand stack the frame would be larger than 32 KB,
+// which shows when the frame is built: the method stays interpreted.
 hard_method many_locals(int length) {
     hard_method m{"many locals", {}, {}};
     const int end = 3 + length / 14 * 2 - 4;
     m.nlocals = end;
+    m.maxstack = 50;
     m.is_refused = true;
     for (int i = 3; i < end; i += 2) append(m.code, {opc_iload_0, opc_i2l, opc_wide, opc_lstore, i >> 8, i});
     for (int i = 3; i < end; i += 2)
         append(m.code, {opc_wide, opc_lload, i >> 8, i, opc_l2i, opc_iload_1, opc_iadd, opc_istore_1});
-    append(m.code, {opc_iload_1, opc_ireturn});
+    m.code.insert(m.code.end(), 50, opc_iload_1);
+    m.code.insert(m.code.end(), 49, opc_iadd);
+    append(m.code, {opc_ireturn});
     return m;
 }
 
@@ -171,6 +176,7 @@ void count_generations() {
 void check(hard_method m, ExecEnv *ee) {
     bytecode_method mb(m.code, m.handlers, ee);
     mb.nlocals = m.nlocals;
+    mb.maxstack = m.maxstack;
     constexpr int arguments[][2] = {{0, 9}, {5, 9}, {-20, 9}};
     int32_t expected[std::size(arguments)];
     ee->exec_mode = EXEC_BYTECODE;
@@ -290,7 +296,7 @@ int test(ExecEnv *ee) {
     count_generations();
     check(sequence(65535), ee);
     check(nested_regions(1000), ee);
-    check(many_locals(57358), ee);
+    check(many_locals(57134), ee);
     check(continues(65535), ee);
     check(copied_limit(800), ee);
     check(subroutine_calls(65535), ee);
