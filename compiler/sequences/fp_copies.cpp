@@ -13,6 +13,7 @@
 #include "sequences/joined.h"
 #include "sequences/sources.h"
 #include "trace/trace.h"
+#include "x86/line_map.h"
 #include "x86/moves.h"
 
 namespace {
@@ -56,6 +57,7 @@ int load_word(inst_attr *ia, const Word &word) {
         gen_move_ireg_local(ia, reg_to_ireg(reg), word.value.value);
     else
         gen_move_gr_memop(ia, reg, word.memory);
+    leave_line_of_access(ia);
     return reg;
 }
 

@@ -5,6 +5,7 @@
 #include "regs/regs.h"
 #include "trace/trace.h"
 #include "sequences/sequences.h"
+#include "x86/line_map.h"
 
 // ================ Sources
 
@@ -35,6 +36,7 @@ int get_fp_src_oprnd(inst_attr *ia, const op_desc &op, cattr **slot) {
     memop_from_operand(ia, &m, op, slot);
     const int top = _alloc_fp_reg(ia);
     gen_fld_memop(ia, m);
+    leave_line_of_access(ia);
     memop_release(ia, &m);
     return top;
 }

@@ -344,7 +344,7 @@ int gen_cdq(inst_attr *ia) {
 }
 
 int gen_idiv(inst_attr *ia, int reg) {
-    ia->md.lines.access_line = ia->md.place.line;  // an operand may come from another line
+    leave_line_of_access(ia);
     return emit(ia,
                 {reg_mask(reg) | RM_EAX | RM_EDX | RM_ESP, 0, RM_EAX | RM_EDX | RM_FLAGS, latency(17, 41),
                  i386_PIPE_NONE, MEM_MAY_FAULT | MEM_NONE},

@@ -12,11 +12,13 @@ void enter_other_line(inst_attr *ia, const cattr *c);
 inline bool is_on_line(const inst_attr *ia, const cattr *c) {
     return c->bytecode_index - ia->md.lines.first < ia->md.lines.size;
 }
+// What may fault from here on is the operation's own doing.
+inline void leave_line_of_access(inst_attr *ia) { ia->md.lines.access_line = ia->md.place.line; }
 inline void enter_line(inst_attr *ia, const cattr *c) {
     if (!is_on_line(ia, c)) enter_other_line(ia, c);
-    ia->md.lines.access_line = ia->md.place.line;
+    leave_line_of_access(ia);
 }
-// The operation reads itself what this load would have loaded.
+// The operation reads itself what this load would have loaded. Once that is done, it leaves the line.
 void enter_line_of_access(inst_attr *ia, const cattr *load);
 
 // A trace can lead to the instruction that ends at `end`, or at CP.

@@ -80,6 +80,25 @@ public class Lines {
         return o.once;
     }
 
+    static double total = 1.5;
+    static float share = 0.5f;
+    float part;
+
+    /** Whether the object is there is asked before the value that it gets is read. */
+    static int keepReal(Lines o) {
+        int unread = o.field;
+        double d = total;
+        o.real = d;
+        return 1;
+    }
+
+    static int keepPart(Lines o) {
+        int unread = o.field;
+        float f = share;
+        o.part = f;
+        return 1;
+    }
+
     static int sum(int[] a, int from, int n) {
         int sum = 0;
         for (int i = from; i < n; i++) {
@@ -260,6 +279,8 @@ public class Lines {
                 case 38: result = cast(one, text); break;
                 case 39: throw new Share(n - 2);
                 case 40: result = branches(new int[1], n + 2); break;
+                case 41: result = keepReal(null); break;
+                case 42: result = keepPart(null); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -270,7 +291,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 41; kind++) {
+            for (int kind = 0; kind < 43; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
