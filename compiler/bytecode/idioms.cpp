@@ -3,6 +3,7 @@
 #include "bytecode/idioms.h"
 
 #include <algorithm>
+#include <utility>
 
 cattr *new_operation(methodinformation *minfo, Opcode opcode, int index) {
     auto *c = wmem_new<cattr>(minfo->wsid);
@@ -29,17 +30,26 @@ void replace_tail(methodinformation *minfo, bbattribute *bb, int kept, std::init
 
 void lead_to(methodinformation *minfo, bbattribute *bb, std::initializer_list<int32_t> successors) {
     const int32_t *old = bb->fwd_entry;
-    const int n_old = bb->n_fwd_entry;
+    int n_old = bb->n_fwd_entry;
     bb->n_fwd_entry = successors.size();
     bb->fwd_entry = wmem_new<int32_t>(minfo->wsid, successors.size());
     std::copy(successors.begin(), successors.end(), bb->fwd_entry);
     for (const int32_t to : successors) ++minfo->bb_table[to]->n_bwd_entry;
-    for (int i = 0; i < n_old; ++i) {
-        bbattribute *to = minfo->bb_table[old[i]];
-        if (--to->n_bwd_entry > 0 || to == term_bb_minfo(minfo)) continue;
-        to->attr |= BBATTR_UNREACHABLE_CODE;
-        replace_tail(minfo, to, 0, {});
-        lead_to(minfo, to, {});
+    // Blocks that are no longer reached wait in a list, linked by `pass_word`: there may be thousands in a
+    // row.
+    for (bbattribute *lost = nullptr;;) {
+        for (int i = 0; i < n_old; ++i) {
+            bbattribute *to = minfo->bb_table[old[i]];
+            if (--to->n_bwd_entry > 0 || to == term_bb_minfo(minfo)) continue;
+            to->attr |= BBATTR_UNREACHABLE_CODE;
+            to->pass_word[0] = reinterpret_cast<uintptr_t>(lost);
+            lost = to;
+        }
+        if (!lost) return;
+        old = lost->fwd_entry;
+        n_old = std::exchange(lost->n_fwd_entry, 0);
+        replace_tail(minfo, lost, 0, {});
+        lost = reinterpret_cast<bbattribute *>(lost->pass_word[0]);
     }
 }
 

@@ -1,5 +1,7 @@
 // a || b || c over int locals: one test of all their bits, where there was a branch for each.
 
+#include <algorithm>
+
 #include "bytecode/idioms.h"
 
 // A block of its own that tests a local against 0 and jumps forward.
@@ -28,14 +30,19 @@ bool short_circuit_or(methodinformation *minfo, bbattribute *top) {
     }
     if (!is_test(minfo, test) || test->fwd_entry[0] != then) return false;
 
+    // All at once: thousands of tests may stand in one condition.
+    auto **code = wmem_new<cattr *>(minfo->wsid, n + 2 * n_tests);
+    cattr **end = std::copy_n(top->code, n - 1, code);
     const bbattribute *next = minfo->bb_table[top->fwd_entry[0]];
-    replace_tail(minfo, top, n - 1, {});
     for (int i = 0; i < n_tests; ++i, next = minfo->bb_table[next->fwd_entry[0]]) {
-        replace_tail(minfo, top, top->n_code, {next->code[0], new_operation(minfo, OPC_IOP2, OP_OR)});
+        *end++ = next->code[0];
+        *end++ = new_operation(minfo, OPC_IOP2, OP_OR);
     }
-    cattr *branch = new_operation(minfo, OPC_ICMP1, JMP_EQ);
+    cattr *branch = *end++ = new_operation(minfo, OPC_ICMP1, JMP_EQ);
     branch->op1 = test->fwd_entry[1];
-    replace_tail(minfo, top, top->n_code, {branch});
+    minfo->n_code += 2 * n_tests;
+    top->code = code;
+    top->n_code = end - code;
     top->attr &= ~BBATTR_PREFER_TARGET;
     lead_to(minfo, top, {then, branch->op1});
     return true;

@@ -117,6 +117,17 @@ hard_method subroutine_calls(int length) {
     return m;
 }
 
+// A condition of very many alternatives.
+hard_method alternatives(int n) {
+    hard_method m{"alternatives", {}, {}};
+    for (int i = 0; i < n; ++i) {
+        m.code.push_back(opc_iload_0);
+        append_jump(m.code, i < n - 1 ? opc_ifne : opc_ifeq, i < n - 1 ? 4 * (n - i) - 1 : 6);
+    }
+    append(m.code, {opc_iinc, 0, 7, opc_iload_0, opc_ireturn});
+    return m;
+}
+
 // Longs in so many locals that with what lies on the operand stack the frame would be larger than 32 KB,
 // which shows when the frame is built: the method stays interpreted.
 hard_method many_locals(int length) {
@@ -173,7 +184,14 @@ void count_generations() {
     vm.monitors = &counting;
 }
 
+uint32_t size_of(const wpc *pool) {
+    uint32_t size = 0;
+    for (const WorkChunk *chunk = pool->top; chunk; chunk = chunk->next) size += chunk->size;
+    return size;
+}
+
 void check(hard_method m, ExecEnv *ee) {
+    constexpr int MOST_MEMORY = 16 << 20;  // that pass 1 takes for the longest methods
     bytecode_method mb(m.code, m.handlers, ee);
     mb.nlocals = m.nlocals;
     mb.maxstack = m.maxstack;
@@ -188,6 +206,7 @@ void check(hard_method m, ExecEnv *ee) {
     {
         test_compile compile(&mb, ee);
         if (!CHECK(JITTraverseNativeCode(&compile.minfo, ee, 0))) return;
+        CHECK_CASE(size_of(compile.minfo.wsid) < MOST_MEMORY, m.name);
         ee->exec_mode = EXEC_BYTECODE;
         for (size_t i = 0; i < std::size(arguments); ++i) {
             evaluation e{&compile.minfo, ee, {arguments[i][0], arguments[i][1]}, {}};
@@ -300,6 +319,7 @@ int test(ExecEnv *ee) {
     check(continues(65535), ee);
     check(copied_limit(800), ee);
     check(subroutine_calls(65535), ee);
+    check(alternatives(8000), ee);
     check(last_constant(ee), ee);
     check(new_objects(65535, LAST), ee);
     check(far_call(CALLEE), ee);
