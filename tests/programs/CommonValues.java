@@ -184,14 +184,16 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 31;
+    static final int WAITS = 34;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
     static int[] latest = new int[2];
     static final int[] divisor = {1}, places = {0};
     static final CommonValues[] linked = {new CommonValues()};
-    static int ended;
+    static final short[] quotients = new short[8];
+    static int state, ended;
+    int size;
 
     // Only an exception ends these
     static int divides(int[] by, int n) {
@@ -230,6 +232,16 @@ public class CommonValues {
             if (done[0] != 0) break;
         }
         return i;
+    }
+    static int mixed(int n) {
+        n = (n ^ n >>> 20) * 31;
+        n = (n ^ n >>> 7) + 12;
+        return (n ^ n << 3) * 7;
+    }
+    static boolean isReached(int goal, short[] quotients, int patience) {
+        int i = 0;
+        while (state != goal && i < patience) quotients[++i & 7] += 1000 / (i | 1);
+        return i < patience;
     }
 
     void await(int how) {
@@ -372,7 +384,7 @@ public class CommonValues {
             case 26:
                 n = alternates(cells, Integer.MAX_VALUE, Integer.MAX_VALUE);
                 break;
-            case 27:  // these four give up after a long time
+            case 27:  // from here on they give up after a long time
                 for (int i = 0; i < 1000000000 && ready == null; i++) n += 1000 / (i | 1);
                 if (ready == null) return;
                 break;
@@ -397,6 +409,23 @@ public class CommonValues {
                     }
                 }
                 if (n >= 0) return;
+                break;
+            case 31:
+                if (!isReached(2, quotients, 1000000000)) return;
+                break;
+            case 32:  // what there is to look at grows
+                for (int i = 0; i < 1000000000 && n == 0; i++) {
+                    for (int k = 0; k < size; k++) n |= quotients[k] | 1;
+                    quotients[i & 7] += 1000 / (i | 1);
+                }
+                if (n == 0) return;
+                break;
+            case 33:
+                for (int i = 0, first = mixed(0); i < 1000000000 && n == 0; i++) {
+                    if (mixed(cells[0]) != first) n = 1;
+                    quotients[i & 7] += 1000 / (i | 1);
+                }
+                if (n == 0) return;
                 break;
             default:
                 CommonValues p = this;
@@ -457,6 +486,7 @@ public class CommonValues {
         never.start();
         Thread.sleep(300);
         done = all.ready = box[1] = lock;
+        state = all.size = 2;
         cells[0] = 1;
         divisor[0] = 0;
         places[0] = 2;

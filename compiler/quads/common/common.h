@@ -158,6 +158,7 @@ struct Questions {
         int place;
     } list[MOST];
     int n = 0;
+    bool may_give_up = false;  // the loop has several ways out
 };
 // Whether the loop that begins here ends by what it counts, though nobody else writes anything. Even then the
 // `questions` must be asked in each round.

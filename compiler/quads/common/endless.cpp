@@ -119,12 +119,18 @@ struct Level {
         if (fate == SAME || fate == ITSELF || fate == CHANGES) return fate;
         fate = ITSELF;
         Fate worst = SAME;
+        bool is_copy = true;
         for (const bbattribute *from : blocks)
-            for (int i = 0; i < from->n_code; ++i)
-                if (!Get_REMOVED(from->code[i]) && words_of(dest_cattr(from->code[i])).overlap(words))
-                    worst = std::max(worst, fate_of_result(from, i, depth, q));
-        // A counter changes. `n += flag` does not before another thread writes.
-        return fate = worst == ITSELF ? CHANGES : worst;
+            for (int i = 0; i < from->n_code; ++i) {
+                const cattr *c = from->code[i];
+                if (Get_REMOVED(c) || !words_of(dest_cattr(c)).overlap(words)) continue;
+                worst = std::max(worst, fate_of_result(from, i, depth, q));
+                is_copy &= does(c, P_COPIES);
+            }
+        if (worst != ITSELF) return fate = worst;
+        // A counter changes. `n += flag` does not before another thread writes, nor do copies of n.
+        fate = is_copy ? UNKNOWN : CHANGES;
+        return is_copy ? ITSELF : CHANGES;
     }
     Fate fate_of_result(const bbattribute *bb, int i, int depth, Questions &q) const {
         cattr *c = bb->code[i];
@@ -139,7 +145,7 @@ struct Level {
 
     // Adds what the block's branch is decided by, if only another thread can change that.
     void note_question(const bbattribute *bb, Questions &q) const {
-        constexpr int DEEPEST = 7;
+        constexpr int DEEPEST = 30;
         cattr *branch = const_cast<cattr *>(branch_of(bb));
         if (!branch || does(branch, P_GUARDS_FIELDS) || Get_OPC(branch) == OPC_CHA_PATCH) return;
         const int n = q.n;
@@ -267,6 +273,11 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Q
             level.mark_ends(header, step, 1 << 30);
         }
     if (level.comes_back_without(ENDS, header->bb_id)) return false;
+    int n_exits = 0;
+    for (const bbattribute *bb : level.blocks)
+        n_exits += std::count_if(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
+                                 [&](int to) { return !level.has(INSIDE, to); });
+    questions.may_give_up = n_exits > 1;
     for (const bbattribute *bb : level.blocks) {
         level.note_question(bb, questions);
         if (questions.n > Questions::MOST / 2) return false;  // the next one might find no room

@@ -96,11 +96,13 @@ struct Placement {
 
     listed_blocks blocks() const { return in_order(g.minfo, g.order, g.n_order); }
 
-    // The limit of an inner loop is asked whether that begins at all: nobody waits for it.
+    // The limit of an inner loop is asked whether that begins at all: nobody waits for it where rounds are
+    // only counted.
     ExprSet exprs_of(const Questions &questions) const {
         ExprSet set = 0;
         for (const auto &[bb, place] : std::span(questions.list, questions.n))
-            if (const exprtable_entry *e = g.entry_at(bb->bb_id, place); e && e->bit >= 0 && !e->limits)
+            if (const exprtable_entry *e = g.entry_at(bb->bb_id, place);
+                e && e->bit >= 0 && (questions.may_give_up || !e->limits))
                 set |= expr_bit(e->bit);
         return set;
     }
