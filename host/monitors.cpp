@@ -197,6 +197,8 @@ bool monitor_wait(Object *o, int64_t millis, ExecEnv *ee) {
 }
 
 bool monitor_notify(Object *o, bool all, ExecEnv *ee) {
+    const uint32_t word = lock_word(o).load();
+    if ((word & (LOCK_INFLATED | LOCK_OWNER_MASK)) == ee->lock_id) return true;  // who waits makes a record
     Monitor *m = own_record(o, ee);
     if (!m) return not_owner(ee);
     std::lock_guard lock(m->mutex);

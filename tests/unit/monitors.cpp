@@ -121,6 +121,15 @@ void test_wait_and_notify() {
     CHECK(turn == THREADS * 200);
 }
 
+// A program may notify on millions of objects, more than there can be records.
+void test_notify_nobody(ExecEnv *ee) {
+    Object *o = new_monitor_object(0);
+    monitor_enter(o, ee);
+    CHECK(monitor_notify(o, false, ee) && monitor_notify(o, true, ee));
+    CHECK(!(o->lock & LOCK_INFLATED));
+    CHECK(monitor_exit(o, ee));
+}
+
 void test_wait_ends_by_time(ExecEnv *ee) {
     Object *o = new_monitor_object(0);
     monitor_enter(o, ee);
@@ -136,6 +145,7 @@ void run_tests(ExecEnv *ee) {
     test_thin_protocol();
     test_deep_recursion(ee);
     test_wait_and_notify();
+    test_notify_nobody(ee);
     test_wait_ends_by_time(ee);
     exit_machine(finish());
 }
