@@ -221,6 +221,7 @@ MachineLink machine_link() {
     m.id_text = link_id_text;
     m.name_table = &nothing;
     m.plain_locks = &plain_locks;
+    m.wanted_lock = &wanted_lock;
     m.value_71 = &nothing;
     m.written_72 = &written_72;
     m.format = link_format;

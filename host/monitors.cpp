@@ -4,12 +4,18 @@
 // word of a lock that another thread holds: who finds one waits by looking again, and makes it a record once
 // it has the lock. A record is also made for `wait` and when the count of entries outgrows its byte. It
 // stays.
+//
+// An owner who leaves and enters again at once would keep all others out: none of their looks meets the
+// moment between. So they name the lock that they want, and whoever takes it next makes the record.
 
 #include <sched.h>
 
 #include "host/java_thread.h"
 
 namespace host {
+
+Object *wanted_lock;
+
 namespace {
 
 struct Waiter {
@@ -102,8 +108,12 @@ bool exit_record(Monitor *m, ExecEnv *ee) {
     return true;
 }
 
+// One is enough, for each looks often: of several that are wanted all get their turn.
+std::atomic_ref<Object *> wanted() { return std::atomic_ref(wanted_lock); }
+
 // Between two looks at a lock that another thread holds.
-void back_off(int attempt) {
+void back_off(Object *o, int attempt) {
+    if (attempt >= 100) wanted() = o;
     if (attempt < 100) {
         __builtin_ia32_pause();
     } else if (attempt < 120) {
@@ -154,10 +164,10 @@ void monitor_enter(Object *o, ExecEnv *ee) {
             return;
         }
         if (owner == 0 && lock_word(o).compare_exchange_strong(word, (word & LOCK_LOW_BYTE) | ee->lock_id)) {
-            if (attempt > 0) inflate(o, ee);
+            if (attempt > 0 || wanted() == o) inflate(o, ee);
             return;
         }
-        back_off(attempt);
+        back_off(o, attempt);
     }
 }
 

@@ -105,7 +105,8 @@ void lock_constant_pool(ClassClass *cb);
 void unlock_constant_pool(ClassClass *cb);
 
 // ---- Threads. `thread` is an object of java/lang/Thread.
-extern uint32_t plain_locks;  // see machine/link_vector.def
+extern uint32_t plain_locks;                     // see machine/link_vector.def
+extern Object *wanted_lock;                      // likewise
 bool start_thread(Object *thread, ExecEnv *ee);  // calls run_thread on a new one; OutOfMemoryError
 bool sleep_thread(int64_t millis, ExecEnv *ee);  // false: InterruptedException
 void yield_thread();

@@ -145,6 +145,15 @@ static void take_from_others(inst_attr *ia, const monitor_site *site) {
     jump_back(ia, JMP_EQ, site);
 }
 
+// Where others have waited for long, the machine sees to it that they get their turn.
+static ForwardJump skip_if_wanted(inst_attr *ia, const monitor_site *site) {
+    if (uint32_t(site->object) <= EDI)
+        _gen_cmp_gr_mm(ia, site->object, uintptr_t(vm.wanted_lock), 0);
+    else
+        _gen_cmp_mm_i4(ia, uintptr_t(vm.wanted_lock), 0, site->object);
+    return gen_jcc_forward(ia, JMP_EQ);
+}
+
 static void take_slowly(inst_attr *ia, const monitor_site *site) {
     _gen_load(ia, site->environment, site->environment, offsetof(ExecEnv, lock_id));
     _gen_ARITHMETIC_gr_gr(ia, gen_xor, site->word, site->environment, SZ_DWORD);
@@ -152,7 +161,9 @@ static void take_slowly(inst_attr *ia, const monitor_site *site) {
     const ForwardJump is_not_own = gen_jcc_forward(ia, JMP_AE);
     count_entries(ia, gen_add, site);
     gen_land_here(ia, is_not_own);
+    const ForwardJump is_wanted = skip_if_wanted(ia, site);
     take_from_others(ia, site);
+    gen_land_here(ia, is_wanted);
     call_machine(ia, site);
     jump_back(ia, JMP_UNCOND, site);
 }

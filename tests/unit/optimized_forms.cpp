@@ -209,6 +209,7 @@ void test(ExecEnv *ee) {
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
     vm.plain_locks = &host::plain_locks;
+    vm.wanted_lock = &host::wanted_lock;
     test_monitors(code, ee);
     const int status = finish();
     std::fflush(stdout);
