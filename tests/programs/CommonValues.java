@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 34;
+    static final int WAITS = 36;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -423,6 +423,22 @@ public class CommonValues {
             case 33:
                 for (int i = 0, first = mixed(0); i < 1000000000 && n == 0; i++) {
                     if (mixed(cells[0]) != first) n = 1;
+                    quotients[i & 7] += 1000 / (i | 1);
+                }
+                if (n == 0) return;
+                break;
+            case 34:
+                for (int i = 0, last = 0; i < 1000000000 && n == 0; i++) {
+                    n = last + cells[0];
+                    if ((i & 1) == 0) quotients[1] += 1000 / (i | 1);
+                    last = n;
+                    if ((i & 3) == 0) quotients[2]++;
+                }
+                if (n == 0) return;
+                break;
+            case 35:  // in an array that is replaced
+                for (int i = 0; i < 1000000000 && n == 0; i++) {
+                    n = latest[i & 1];
                     quotients[i & 7] += 1000 / (i | 1);
                 }
                 if (n == 0) return;

@@ -112,8 +112,13 @@ bool asks_others(const Leaving &l, const DAGnodeT *test) {
 bool ends_by_counting(const Leaving &l) {
     const auto stays = [&](int to) { return l.is_inside(l.np->minfo->bb_table[to]); };
     bool ends = false;
+    int n_exits = 0;
     for (const dag_block &block : l.blocks()) {
         const bbattribute *bb = block.bb;
+        if (l.is_inside(bb)) {
+            n_exits += bb->n_fwd_entry - std::count_if(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, stays);
+            if (n_exits > 1) return false;  // it may leave earlier for what it finds
+        }
         const DAGnodeT *test = l.holds(bb) ? test_of(block) : nullptr;
         if (!test) continue;
         if (asks_others(l, test)) return false;

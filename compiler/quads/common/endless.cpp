@@ -14,6 +14,9 @@
 // only another thread can change:
 //
 //     while (answer == null && rounds < 1000000000) rounds++;
+//
+// It may ask another element in each round, of an array that others replace. So loads also stay in a loop
+// that has several ways out, unless its counter is an index: then it ends soon.
 
 #include <algorithm>
 #include <cstdlib>
@@ -246,6 +249,18 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Q
                       wmem_new<Fate>(minfo->wsid_local, minfo->nlocals)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
     int n_tries = 32;  // each looks at the whole loop
+    auto *asked = wmem_new<bool>(minfo->wsid_local, minfo->nlocals);
+    for (const bbattribute *bb : level.blocks)
+        for (int i = 0; i < bb->n_code; ++i) {
+            if (Get_REMOVED(bb->code[i]) || !does(bb->code[i], P_INDEXES)) continue;
+            const int counter = origin_of(bb, i, index_of(bb->code[i])).local;
+            if (counter < 0 || std::exchange(asked[counter], true) || n_tries-- <= 0) continue;
+            const int64_t step = level.mark_moves(counter);
+            if (step == 0) continue;
+            level.mark_accesses(counter);
+            level.mark_ends(header, step, 1 << 30);
+        }
+    const bool ends_soon = !level.comes_back_without(ENDS, header->bb_id);
     for (const bbattribute *bb : level.blocks) {
         const cattr *branch = branch_of(bb);
         if (!branch || (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2)) continue;
@@ -261,23 +276,13 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Q
             level.mark_ends(header, step, n_ends(branch, stays_if_taken, i == 0, step));
         }
     }
-    auto *asked = wmem_new<bool>(minfo->wsid_local, minfo->nlocals);
-    for (const bbattribute *bb : level.blocks)
-        for (int i = 0; i < bb->n_code; ++i) {
-            if (Get_REMOVED(bb->code[i]) || !does(bb->code[i], P_INDEXES)) continue;
-            const int counter = origin_of(bb, i, index_of(bb->code[i])).local;
-            if (counter < 0 || std::exchange(asked[counter], true) || n_tries-- <= 0) continue;
-            const int64_t step = level.mark_moves(counter);
-            if (step == 0) continue;
-            level.mark_accesses(counter);
-            level.mark_ends(header, step, 1 << 30);
-        }
     if (level.comes_back_without(ENDS, header->bb_id)) return false;
     int n_exits = 0;
     for (const bbattribute *bb : level.blocks)
         n_exits += std::count_if(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
                                  [&](int to) { return !level.has(INSIDE, to); });
     questions.may_give_up = n_exits > 1;
+    if (questions.may_give_up && !ends_soon) return false;
     for (const bbattribute *bb : level.blocks) {
         level.note_question(bb, questions);
         if (questions.n > Questions::MOST / 2) return false;  // the next one might find no room
