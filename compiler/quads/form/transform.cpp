@@ -152,21 +152,6 @@ static void emit_object_link(Expansion &x, const cattr *first) {
     emit(x, c);
 }
 
-// The maps of invocations name the copies of their arguments, which stand right before the call, the last
-// argument first.
-static void link_argument_copies(bbattribute *bb) {
-    for (int i = 0; i < bb->n_code; i++) {
-        const cattr *c = bb->code[i];
-        if (!Is_invoke_cattr(c) || Get_OPC(c) == OPC_ANYINVOKE) continue;
-        const int n = Get_INVOKE_ARGS(c);
-        auto *map = static_cast<stackmap *>(Get_INVOKE_STACKMAP(c));
-        for (int j = 0; j < n; j++) {
-            cattr **copy = &bb->code[i - n + j];
-            if (!Is_nop_cattr(*copy)) map->entries[map->n_entries - 1 - j].org_pc = copy;
-        }
-    }
-}
-
 static int transform_block(methodinformation *minfo, bbattribute *bb) {
     Expansion x{};
     x.minfo = minfo;
@@ -194,7 +179,6 @@ static int transform_block(methodinformation *minfo, bbattribute *bb) {
     std::copy(x.code, x.code + x.n, bb->code);
     minfo->n_code += x.n - bb->n_code;
     bb->n_code = x.n;
-    link_argument_copies(bb);
     return 0;
 }
 
