@@ -65,7 +65,7 @@ sys.path[:0] = [str(HERE), str(HERE.parent)]
 import vocabulary  # noqa: E402
 from machine import ROOT, build_tests, compile_java, complains, emulator, tail  # noqa: E402
 from rules import Writer, read  # noqa: E402
-from shrink import in_lines, shrink  # noqa: E402
+from shrink import in_lines, shrink, word_by_word  # noqa: E402
 
 BATCH = 1500  # methods for one start of the source compiler, and of the machine
 PATIENCE = 8, 200  # seconds of work, and of waiting, until a method counts as endless
@@ -231,10 +231,9 @@ def check_batch(options, seeds):
     shapes = {name: Shape(name) for name, _ in seeds}
     texts = dict(shapes[name].write_class(seed, options.methods) for name, seed in seeds)
     machine = Machine(options.build, options.scratch / "-".join(map(str, seeds[0])), options.program)
-    # Lines tell where an exception comes from. A method that is no correct Java, as some are by bad luck, throws an error.
-    texts = {name: text if text.startswith(".class") else in_lines(text) for name, text in texts.items()}
-    errors = machine.compile(texts, "-proceedOnError")
-    for error in re.findall(r"ERROR in \S+?(\w+)\.java.*\n.*\n.*\n(.*)", errors)[:3]:
+    # A method that is no correct Java, as some are by bad luck, throws an error.
+    errors = machine.compile({name: word_by_word(text) for name, text in texts.items()}, "-proceedOnError")
+    for error in re.findall(r"ERROR in \S+?(\w+)\.java(?s:.*?)(.*)\n-{10}", errors)[:3]:
         print(f"{error[0]} is not all correct Java: {error[1]}", file=sys.stderr)
     groups, failures = {}, {}  # the classes that run in the same way go into one process
     for name in texts:

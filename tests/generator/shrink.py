@@ -22,6 +22,13 @@ def tokens(text):
     return [" " * match[0][0].isspace() + match[1] for match in TOKEN.finditer(text)]
 
 
+def word_by_word(text):
+    """Gives each word of Java a line, so that a stack trace tells which part of an expression it comes from."""
+    if text.startswith(".class"):
+        return text
+    return "".join("\n" + word[1:] if word[0] == " " else word for word in tokens(text))
+
+
 def partners(words):
     """For each bracket that opens, where it closes."""
     ends, open_at = {}, []
@@ -63,7 +70,7 @@ def shrink(text, name, number, kind, machine, settings):
 
     def fail(variants):
         """Whether each of these lists of words fails in this way."""
-        texts = {f"Try{i}x": "".join(words).replace(name, f"Try{i}x") for i, words in enumerate(variants)}
+        texts = {f"Try{i}x": word_by_word("".join(words)).replace(name, f"Try{i}x") for i, words in enumerate(variants)}
         machine.compile(texts, "-proceedOnError")  # a method that is no correct Java throws an error, both ways
         found = machine.failures([(variant, number) for variant in texts], settings)
         return [found.get((variant, number), [""])[0] == kind for variant in texts]
