@@ -150,19 +150,9 @@ void dump_commoning_dataflow(const Commoning &g);
 int rewrite_commoning(Commoning &g);
 
 // ---- endless.cpp
-// The operations in a loop that decide its branches by what only another thread can change.
-struct Questions {
-    static constexpr int MOST = 256;
-    struct {
-        const bbattribute *bb;
-        int place;
-    } list[MOST];
-    int n = 0;
-    bool may_give_up = false;  // the loop has several ways out
-};
-// Whether the loop that begins here ends by what it counts, though nobody else writes anything. Even then the
-// `questions` must be asked in each round.
-bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Questions &questions);
+// Nobody waits for another thread in the loop that begins here: it ends by what it counts, and looks at
+// nothing else for long.
+bool ends_by_itself(const methodinformation *minfo, const bbattribute *header);
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb);  // 1, 10, 100 ...
 
 // ---- null_checks.cpp

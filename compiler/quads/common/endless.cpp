@@ -1,22 +1,17 @@
-// Loops: how often a block runs, and which loops end by themselves.
+// Loops: how often a block runs, and in which of them nobody waits.
 //
-// A loop may wait for what another thread writes, so a load may leave it only if it would end without seeing
-// the write, too. It does when an int moves by constants, always the same way, and each round brings it to
-// the same place, which it cannot pass for ever:
+// A loop may wait for what another thread writes, and a load must not leave it then. Some count meanwhile,
+// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. So loads leave two kinds of loops:
 //
-//     a[i]     more than half of all ints are no index
-//     i < n    nothing is above the largest int. But that may pass `i <= n`, and `i += 2` may step over it
+//     a[i]     An int that moves by constants, always the same way, is an index in each round. More than half
+//     of
+//              all ints are none, so it ends soon.
+//     i < n    Nothing is above the largest int, so it ends, too, but perhaps after a long time: there must
+//     be no
+//              other branch. And `i <= n` may go on for ever, or `i += 2` step over the end.
 //
-// Anything else may be what the loop waits for. Lists may be rings, and longs count for ever. Final
-// references that have been followed may leave any loop: nobody writes them again.
-//
-// Who waits may count meanwhile, and give up. So a load stays in any loop in which a branch asks for what
-// only another thread can change:
-//
-//     while (answer == null && rounds < 1000000000) rounds++;
-//
-// It may ask another element in each round, of an array that others replace. So loads also stay in a loop
-// that has several ways out, unless its counter is an index: then it ends soon.
+// Lists may be rings, and longs count for ever. Final references that have been followed may leave any loop:
+// nobody writes them again.
 
 #include <algorithm>
 #include <cstdlib>
@@ -97,66 +92,29 @@ const dunit *index_of(cattr *c) {
     return sources[1];
 }
 
-// What becomes of a value in later rounds. READ: it is the same, but for what other threads write. ITSELF: it
-// is still being asked for, since it is made from itself.
-enum Fate : uint8_t { UNKNOWN, SAME, ITSELF, READ, CHANGES };
+// How many ints, the last ones on the way, end the loop whatever else is compared.
+int64_t n_ends(const cattr *branch, bool goes_on_if_taken, bool is_first, int64_t step) {
+    const int kind = goes_on_if_taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
+    if (kind < JMP_LT || kind > JMP_GE) return 0;
+    const bool goes_on_below = (kind == JMP_LT || kind == JMP_LE) == is_first;
+    if (goes_on_below != (step > 0)) return 0;  // it moves away from them
+    const int64_t without_limit = kind == JMP_LT || kind == JMP_GT;
+    const dunit *limit = is_first ? src2_cattr(branch) : src1_cattr(branch);
+    const bool is_zero = Get_OPC(branch) == OPC_ICMP1;
+    if (!is_zero && !is_literal(limit)) return without_limit;
+    const int64_t value = is_zero ? 0 : constant_of({limit->u, Get_IMM32(branch)}).integer;
+    return without_limit + (step > 0 ? INT32_MAX - value : value - INT32_MIN);
+}
 
 struct Level {
     const methodinformation *minfo;
     std::span<bbattribute *const> blocks;
     uint8_t *marks;  // by block of the method
     int32_t *work;   // room for the blocks
-    Fate *fates;     // of locals, as a round finds them
 
     bool has(Mark mark, int block) const { return marks[block] & mark; }
     void unmark(Mark mark) const {
         for (const bbattribute *bb : blocks) marks[bb->bb_id] &= ~mark;
-    }
-
-    Fate fate_of(const bbattribute *bb, int before, const dunit *operand, int depth, Questions &q) const {
-        if (!is_local_dunit(operand)) return SAME;
-        const LocalWords words = words_of(operand);
-        const int writer = last_writer(bb, before, words);
-        if (writer >= 0) return fate_of_result(bb, writer, depth, q);
-        Fate &fate = fates[words.first];
-        if (fate == SAME || fate == ITSELF || fate == CHANGES) return fate;
-        fate = ITSELF;
-        Fate worst = SAME;
-        bool is_copy = true;
-        for (const bbattribute *from : blocks)
-            for (int i = 0; i < from->n_code; ++i) {
-                const cattr *c = from->code[i];
-                if (Get_REMOVED(c) || !words_of(dest_cattr(c)).overlap(words)) continue;
-                worst = std::max(worst, fate_of_result(from, i, depth, q));
-                is_copy &= does(c, P_COPIES);
-            }
-        if (worst != ITSELF) return fate = worst;
-        // A counter changes. `n += flag` does not before another thread writes, nor do copies of n.
-        fate = is_copy ? UNKNOWN : CHANGES;
-        return is_copy ? ITSELF : CHANGES;
-    }
-    Fate fate_of_result(const bbattribute *bb, int i, int depth, Questions &q) const {
-        cattr *c = bb->code[i];
-        if (depth == 0 || does(c, P_CALLS | P_ENTERS_RUNTIME) || q.n == Questions::MOST) return CHANGES;
-        q.list[q.n++] = {bb, i};
-        Fate worst = memory_read(c) ? READ : SAME;
-        for_each_source(c, [&](const dunit *source) {
-            if (worst != CHANGES) worst = std::max(worst, fate_of(bb, i, source, depth - 1, q));
-        });
-        return worst;
-    }
-
-    // Adds what the block's branch is decided by, if only another thread can change that.
-    void note_question(const bbattribute *bb, Questions &q) const {
-        constexpr int DEEPEST = 30;
-        cattr *branch = const_cast<cattr *>(branch_of(bb));
-        if (!branch || does(branch, P_GUARDS_FIELDS) || Get_OPC(branch) == OPC_CHA_PATCH) return;
-        const int n = q.n;
-        Fate worst = SAME;
-        for_each_source(branch, [&](const dunit *source) {
-            worst = std::max(worst, fate_of(bb, bb->n_code, source, DEEPEST, q));
-        });
-        if (worst != READ) q.n = n;
     }
 
     // Some way inside leads from the block back to it, and neither it nor any other block there has the mark.
@@ -207,6 +165,35 @@ struct Level {
             if (has(MOVES, bb->bb_id)) marks[bb->bb_id] |= ENDS;
     }
 
+    // The block whose branch alone decides how the rounds go, or null. Guards of inlined calls ask nothing.
+    const bbattribute *only_branch() const {
+        const bbattribute *only = nullptr;
+        for (const bbattribute *bb : blocks) {
+            const cattr *branch = branch_of(bb);
+            if (!branch || does(branch, P_GUARDS_FIELDS) || Get_OPC(branch) == OPC_CHA_PATCH) continue;
+            if (only) return nullptr;
+            only = bb;
+        }
+        return only;
+    }
+
+    void mark_counted_end(const bbattribute *header, const bbattribute *bb) const {
+        const cattr *branch = branch_of(bb);
+        if (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2) return;
+        const bool stays_if_taken = has(INSIDE, bb->fwd_entry[1]);
+        if (stays_if_taken == has(INSIDE, bb->fwd_entry[0])) return;
+        for (bool is_first : {true, false}) {
+            const dunit *operand = is_first ? src1_cattr(branch) : src2_cattr(branch);
+            const int counter =
+                is_first || Get_OPC(branch) == OPC_ICMP2 ? origin_of(bb, bb->n_code, operand).local : -1;
+            if (counter < 0) continue;
+            const int64_t step = mark_moves(counter);
+            unmark(STOPS);
+            marks[bb->bb_id] |= STOPS;
+            mark_ends(header, step, n_ends(branch, stays_if_taken, is_first, step));
+        }
+    }
+
     void mark_accesses(int counter) const {
         unmark(STOPS);
         for (const bbattribute *bb : blocks)
@@ -218,23 +205,9 @@ struct Level {
     }
 };
 
-// How many ints, the last ones on the way, end the loop whatever else is compared.
-int64_t n_ends(const cattr *branch, bool goes_on_if_taken, bool is_first, int64_t step) {
-    const int kind = goes_on_if_taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
-    if (kind < JMP_LT || kind > JMP_GE) return 0;
-    const bool goes_on_below = (kind == JMP_LT || kind == JMP_LE) == is_first;
-    if (goes_on_below != (step > 0)) return 0;  // it moves away from them
-    const int64_t without_limit = kind == JMP_LT || kind == JMP_GT;
-    const dunit *limit = is_first ? src2_cattr(branch) : src1_cattr(branch);
-    const bool is_zero = Get_OPC(branch) == OPC_ICMP1;
-    if (!is_zero && !is_literal(limit)) return without_limit;
-    const int64_t value = is_zero ? 0 : constant_of({limit->u, Get_IMM32(branch)}).integer;
-    return without_limit + (step > 0 ? INT32_MAX - value : value - INT32_MIN);
-}
-
 }  // namespace
 
-bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Questions &questions) {
+bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
     if (!Is_inloop_bbattr(header) || Is_invalidloop_bbattr(header)) return false;
     const loopinformation *loop = minfo->loop_table[header->loop_id];
     if (!Is_valid_loop(loop)) return false;
@@ -245,9 +218,12 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Q
     const WorkScope analysis(minfo->wsid_local);
     const Level level{minfo, std::span((*found)->bb_table, (*found)->n_bb),
                       wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
-                      wmem_new<int32_t>(minfo->wsid_local, (*found)->n_bb),
-                      wmem_new<Fate>(minfo->wsid_local, minfo->nlocals)};
+                      wmem_new<int32_t>(minfo->wsid_local, (*found)->n_bb)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
+    if (const bbattribute *only = level.only_branch()) {
+        level.mark_counted_end(header, only);
+        if (!level.comes_back_without(ENDS, header->bb_id)) return true;
+    }
     int n_tries = 32;  // each looks at the whole loop
     auto *asked = wmem_new<bool>(minfo->wsid_local, minfo->nlocals);
     for (const bbattribute *bb : level.blocks)
@@ -260,32 +236,5 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header, Q
             level.mark_accesses(counter);
             level.mark_ends(header, step, 1 << 30);
         }
-    const bool ends_soon = !level.comes_back_without(ENDS, header->bb_id);
-    for (const bbattribute *bb : level.blocks) {
-        const cattr *branch = branch_of(bb);
-        if (!branch || (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2)) continue;
-        const bool stays_if_taken = level.has(INSIDE, bb->fwd_entry[1]);
-        if (stays_if_taken == level.has(INSIDE, bb->fwd_entry[0])) continue;
-        for (int i = 0; i < Get_UD_FORM(branch); ++i) {
-            const int counter =
-                origin_of(bb, bb->n_code, i == 0 ? src1_cattr(branch) : src2_cattr(branch)).local;
-            if (counter < 0 || n_tries-- <= 0) continue;
-            const int64_t step = level.mark_moves(counter);
-            level.unmark(STOPS);
-            level.marks[bb->bb_id] |= STOPS;
-            level.mark_ends(header, step, n_ends(branch, stays_if_taken, i == 0, step));
-        }
-    }
-    if (level.comes_back_without(ENDS, header->bb_id)) return false;
-    int n_exits = 0;
-    for (const bbattribute *bb : level.blocks)
-        n_exits += std::count_if(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
-                                 [&](int to) { return !level.has(INSIDE, to); });
-    questions.may_give_up = n_exits > 1;
-    if (questions.may_give_up && !ends_soon) return false;
-    for (const bbattribute *bb : level.blocks) {
-        level.note_question(bb, questions);
-        if (questions.n > Questions::MOST / 2) return false;  // the next one might find no room
-    }
-    return true;
+    return !level.comes_back_without(ENDS, header->bb_id);
 }

@@ -96,17 +96,6 @@ struct Placement {
 
     listed_blocks blocks() const { return in_order(g.minfo, g.order, g.n_order); }
 
-    // The limit of an inner loop is asked whether that begins at all: nobody waits for it where rounds are
-    // only counted.
-    ExprSet exprs_of(const Questions &questions) const {
-        ExprSet set = 0;
-        for (const auto &[bb, place] : std::span(questions.list, questions.n))
-            if (const exprtable_entry *e = g.entry_at(bb->bb_id, place);
-                e && e->bit >= 0 && (questions.may_give_up || !e->limits))
-                set |= expr_bit(e->bit);
-        return set;
-    }
-
     // Every round of a loop passes a block to which an edge leads from a later one, or from itself.
     void find_fresh_starts() const {
         int32_t *place = wmem_new<int32_t>(g.minfo->wsid_local, g.minfo->n_bb);
@@ -124,11 +113,9 @@ struct Placement {
             const bool is_whole = std::all_of(from.begin(), from.end(), [&](int p) {
                 return !closes(p) || is_within(g.minfo->bb_table[p], bb);
             });
-            Questions questions;
-            ExprSet asked = ~ExprSet{0};
-            if (is_whole && ends_by_itself(g.minfo, bb, questions)) asked = exprs_of(questions);
-            fresh[id] = g.awaited & asked;  // who waits must see it change
-            fixed[id] = g.loads & asked;
+            if (is_whole && ends_by_itself(g.minfo, bb)) continue;
+            fresh[id] = g.awaited;  // who waits must see it change
+            fixed[id] = g.loads;
         }
     }
 

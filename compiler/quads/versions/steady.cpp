@@ -39,14 +39,8 @@ void find_steady_loads(Round &round) {
             if (!is_row && !origins.of) origins = find_array_origins(minfo);
             if (may_stay_the_same(round, origins, c)) round.reads[round.n_reads++].operation = c;
         }
-    Questions questions;
-    if (round.n_reads > 0 && (casts || !ends_by_itself(minfo, minfo->bb_table[round.level->ent], questions)))
+    if (round.n_reads > 0 && (casts || !ends_by_itself(minfo, minfo->bb_table[round.level->ent])))
         round.n_reads = 0;
-    for (const auto &[bb, place] : std::span(questions.list, questions.n))
-        round.n_reads =
-            std::remove_if(round.reads, round.reads + round.n_reads,
-                           [c = bb->code[place]](const SteadyRead &r) { return r.operation == c; }) -
-            round.reads;
     round.steady = wmem_new<SteadyLoad>(minfo->wsid_local, round.n_reads + 1);
 }
 
