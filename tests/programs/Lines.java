@@ -1,6 +1,7 @@
 // run:
 // run: VORL_COMPILEOPT=NINLINING
 // run: VORL_COMPILEOPT=NSCHEDULE
+// run: VORL_COMPILEOPT=LOOPCOMMONING
 // run: MORAV_RESOLVE=late
 // run: VORL_PROCESSOR_TYPE=5
 
@@ -223,6 +224,20 @@ public class Lines {
         }
     }
 
+    static int[][] rows = {{1, 2}, {3, 4}};
+
+    /** What never runs is no line of what does. */
+    static int rest(int k, int[] row, int[] b) {
+        int[][] m = rows;
+        for (int i = 1; i < m.length; i++) {
+            if (i > i)
+                row = m[b[1] & 3];
+            for (int j = 0; j < m[1].length; j++)
+                k += m[b[1] & 3][k];
+        }
+        return k;
+    }
+
     static int down(int n) { return n == 0 ? make(9, 0).hashCode() : further(n) + 1; }
 
     static int further(int n) { return n % 2 == 0 ? down(n - 1) : down(n - 1) * 2; }
@@ -281,6 +296,7 @@ public class Lines {
                 case 40: result = branches(new int[1], n + 2); break;
                 case 41: result = keepReal(null); break;
                 case 42: result = keepPart(null); break;
+                case 43: result = rest(0, null, null); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -291,7 +307,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 43; kind++) {
+            for (int kind = 0; kind < 44; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }

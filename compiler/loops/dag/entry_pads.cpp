@@ -203,7 +203,13 @@ void empty_level(const Leaving &l) {
         for (int i = 0; i < block.bb->n_code; ++i) {
             DAGnodeT *node = block.code[i].node;
             if (!node || Is_leaf_dnode(node) || is_kept(l.np, node)) continue;
-            if (is_worth_keeping(node) && move_to_pad(l, node, is_first)) continue;
+            if (is_worth_keeping(node) && move_to_pad(l, node, is_first)) {
+                auto *record = wmem_new<cattr>(l.np->minfo->wsid_local);  // the first one may never run
+                *record = *node->record;
+                record->bytecode_index = block.bb->code[i]->bytecode_index;
+                node->record = record;
+                continue;
+            }
             const bool changes_memory = Is_store_dnode(node) && node->oprnd >= l.np->nlocals;
             if (Is_exceptionable_dnode(node) || changes_memory) is_first = false;
         }
