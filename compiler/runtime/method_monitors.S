@@ -14,6 +14,7 @@
 #define COUNT_ONE 0x100
 #define COUNT_FULL 0xFF00
 #define NOT_SIMPLY_HELD 0x8000FF00  // inflated, or entered more than once
+#define VM_WANTED_LOCK 216  // in the machine's routines and variables, see method_monitors.cpp
 
 // The node, from the frame's return address: link, object. A method with a record of its own has it below that, and
 // links it to its caller's record.
@@ -52,6 +53,9 @@
     lea eax, [ebp + \node]
     mov [ecx + REG_HELD_MONITORS], eax  // nothing is raised before the lock is taken
 
+    mov eax, [vm + VM_WANTED_LOCK]
+    cmp [eax], edx
+    je 3f
     mov ecx, [ecx + REG_EE]
     mov ecx, [ecx + EE_LOCK_ID]
     movzx eax, byte ptr [edx + OBJ_LOCK]
@@ -77,10 +81,11 @@
 
 2:  xor ecx, eax                // eax: the word as it is
     cmp ecx, COUNT_FULL
-    jae 3f
+    jae 4f
     add dword ptr [edx + OBJ_LOCK], COUNT_ONE
     jmp 1b
-3:  xchg eax, edx
+3:  mov eax, [edx + OBJ_LOCK]   // others have waited for long: the machine lets them in
+4:  xchg eax, edx
     call enter_monitor_slowly   // (object, lock word)
     jmp 1b
 .endm

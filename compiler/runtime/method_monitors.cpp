@@ -1,6 +1,10 @@
 // Monitors of synchronized methods when the lock word alone does not decide (runtime/method_monitors.S).
 
+#include <cstddef>
+
 #include "machine/link_vector.h"
+
+static_assert(offsetof(MachineLink, wanted_lock) == 216);  // as method_monitors.S has it
 
 extern "C" {
 

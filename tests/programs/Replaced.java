@@ -113,12 +113,34 @@ public class Replaced {
         System.out.println(sum[0]);
     }
 
+    /** Who searches a vector again and again lets others in. */
+    static void turns() throws InterruptedException {
+        final Vector vector = new Vector();
+        vector.setSize(5000);
+        final boolean[] ends = new boolean[1];
+        final long latest = System.currentTimeMillis() + 10000;
+        final Object patient = new Object() {
+            public boolean equals(Object other) { return ends[0] || System.currentTimeMillis() > latest; }
+        };
+        Thread searcher = new Thread() {
+            public void run() {
+                while (!vector.contains(patient)) continue;
+            }
+        };
+        searcher.start();
+        Thread.sleep(20);
+        synchronized (vector) { ends[0] = true; }
+        Check.that("let in", System.currentTimeMillis() < latest);
+        searcher.join();
+    }
+
     public static void main(String[] args) throws InterruptedException {
         for (int round = 0; round < 2; round++) {
             strings();
             random();
             vectors();
         }
+        turns();
         Check.done();
     }
 }
