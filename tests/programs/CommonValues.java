@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 36;
+    static final int WAITS = 37;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -242,6 +242,17 @@ public class CommonValues {
         int i = 0;
         while (state != goal && i < patience) quotients[++i & 7] += 1000 / (i | 1);
         return i < patience;
+    }
+
+    /** Few rounds, but long ones. */
+    int work(int[] results) {
+        int i;
+        for (i = 0; i < results.length && ready == null; i++) {
+            int sum = results[i];
+            for (int k = 0; k < 1000000; k++) sum = sum * 31 + k;
+            results[i] = sum;
+        }
+        return i;
     }
 
     void await(int how) {
@@ -442,6 +453,9 @@ public class CommonValues {
                     quotients[i & 7] += 1000 / (i | 1);
                 }
                 if (n == 0) return;
+                break;
+            case 36:
+                if (work(new int[5000]) == 5000) return;
                 break;
             default:
                 CommonValues p = this;

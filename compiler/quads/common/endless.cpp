@@ -1,14 +1,14 @@
 // Loops: how often a block runs, and in which of them nobody waits.
 //
 // A loop may wait for what another thread writes, and a load must not leave it then. Some count meanwhile,
-// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. So loads leave two kinds of loops:
+// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. Others work until they are told to
+// stop, and a loop around another one may take long, however few its rounds are. So loads leave two kinds of
+// innermost loops:
 //
-//     a[i]     An int that moves by constants, always the same way, is an index in each round. More than half
-//     of
-//              all ints are none, so it ends soon.
+//     a[i]     An int that moves by constants, always the same way, is an index in each round. More than
+//              half of all ints are none, so it ends soon.
 //     i < n    Nothing is above the largest int, so it ends, too, but perhaps after a long time: there must
-//     be no
-//              other branch. And `i <= n` may go on for ever, or `i += 2` step over the end.
+//              be no other branch. And `i <= n` may go on for ever, or `i += 2` step over the end.
 //
 // Lists may be rings, and longs count for ever. Final references that have been followed may leave any loop:
 // nobody writes them again.
@@ -211,14 +211,12 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
     if (!Is_inloop_bbattr(header) || Is_invalidloop_bbattr(header)) return false;
     const loopinformation *loop = minfo->loop_table[header->loop_id];
     if (!Is_valid_loop(loop)) return false;
-    loopattribute **end = loop->inner + loop->nest_level;
-    loopattribute **found =
-        std::find_if(loop->inner, end, [&](const loopattribute *l) { return l->ent == header->bb_id; });
-    if (found == end) return false;
+    const loopattribute *innermost = loop->inner[0];
+    if (innermost->ent != header->bb_id) return false;
     const WorkScope analysis(minfo->wsid_local);
-    const Level level{minfo, std::span((*found)->bb_table, (*found)->n_bb),
+    const Level level{minfo, std::span(innermost->bb_table, innermost->n_bb),
                       wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
-                      wmem_new<int32_t>(minfo->wsid_local, (*found)->n_bb)};
+                      wmem_new<int32_t>(minfo->wsid_local, innermost->n_bb)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
     if (const bbattribute *only = level.only_branch()) {
         level.mark_counted_end(header, only);
