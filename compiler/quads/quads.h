@@ -107,8 +107,8 @@
 //   IARGCOPY ... AARGCOPY      argument <- value                   for the invoke that follows, last argument first
 //   IINVOKE ... VINVOKE        value <- list                       Get_INVOKE_OP. The arguments as MC_ARGUMENT; before
 //                                                                  them, for the virtual kinds, a local: the method block,
-//                                                                  for kind 9 and unresolved 6 the method table;
-//                                                                  kind 12 goes to the only target and has none
+//                                                                  for kind 9 the method table; kind 12, which goes to the
+//                                                                  only target, and unresolved calls have none
 //
 // A source marked TAG_FROM_MEMORY is read where its load would find it, and the load before makes no code: see
 // can_fold_load.

@@ -25,7 +25,7 @@
     istore_1
 next:
     iload_1
-    bipush 48
+    bipush 56
     if_icmpge done
     iload_1
     iconst_1
@@ -100,6 +100,10 @@ handler:
         c21
         c22
         c23
+        c24
+        c25
+        c26
+        c27
         default: none
 c0:
     getstatic Linkage/t I
@@ -203,6 +207,24 @@ c23:
     newarray int
     invokeinterface java/lang/Runnable/hashCode()I 1
     pop
+    return
+; Whoever is asked for is found before anybody sees that the receiver is null.
+c24:
+    aconst_null
+    invokevirtual no/such/Type/run()V
+    return
+c25:
+    aconst_null
+    invokeinterface no/such/Type/run()V 1
+    return
+c26:
+    aconst_null
+    invokevirtual java/lang/Object/hashCode()I
+    pop
+    return
+c27:
+    aconst_null
+    invokeinterface java/lang/Runnable/run()V 1
 none:
     return
 .end method

@@ -298,9 +298,9 @@ inline methodblock *dispatch(Frame &f, const cattr *c, methodblock *named, Objec
     if (kind < INVOKE_OP_VIRTUAL) return named;
     methodblock *wanted =
         host::find_method(host::class_of_object(receiver), named->fb.name, named->fb.signature);
-    if (kind > INVOKE_OP_VIRTUAL_OBJECT_QUICK) return wanted;
+    if (kind > INVOKE_OP_VIRTUAL_OBJECT_QUICK || Is_UnResolve(c)) return wanted;
     const auto value = read<int32_t>(f, c, source(c, 0));
-    const bool by_table = kind == INVOKE_OP_VIRTUAL_OBJECT_QUICK || Is_UnResolve(c);
+    const bool by_table = kind == INVOKE_OP_VIRTUAL_OBJECT_QUICK;
     jit_assert(value ==
                reinterpret_cast<int32_t>(by_table ? static_cast<void *>(table_of(receiver)) : wanted));
     return wanted;
@@ -308,16 +308,20 @@ inline methodblock *dispatch(Frame &f, const cattr *c, methodblock *named, Objec
 
 inline bool invoke(Frame &f, const cattr *c) {
     const int kind = Get_INVOKE_OP(c);
-    const bool dispatches = kind >= INVOKE_OP_VIRTUAL && kind <= INVOKE_OP_VIRTUAL_OBJECT_QUICK;
+    const bool dispatches =
+        kind >= INVOKE_OP_VIRTUAL && kind <= INVOKE_OP_VIRTUAL_OBJECT_QUICK && !Is_UnResolve(c);
     const bool has_receiver = kind > INVOKE_OP_STATIC_QUICK;
     const qoperand *list = Get_UD_FORM(c) == QF_LIST ? c->quadruple.source.list : nullptr;
     const std::vector<int32_t> args = take_arguments(f, c, dispatches ? list->next : list);
     Object *receiver = has_receiver ? reinterpret_cast<Object *>(args[0]) : nullptr;
-    jit_assert(!has_receiver || receiver);
 
     const cp_item *entry =
         referred(f, c, c->index, 1 << CONSTANT_Methodref | 1 << CONSTANT_InterfaceMethodref);
     if (!entry) return false;
+    if (has_receiver && !receiver) {
+        jit_assert(Is_UnResolve(c));  // all others have been tested
+        return raise(f, "NullPointerException");
+    }
     methodblock *mb = dispatch(f, c, entry->mb, receiver);
     if (!has_receiver && Is_UnResolve(c) && !host::init_class(mb->fb.clazz, f.ee)) return false;
     host::MethodResult result{};

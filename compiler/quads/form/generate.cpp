@@ -277,7 +277,8 @@ static void generate_typed_goto(const Generator &g) {
 // ---- Calls
 
 static bool dispatches(const cattr *c) {
-    return Get_INVOKE_OP(c) >= INVOKE_OP_VIRTUAL && Get_INVOKE_OP(c) <= INVOKE_OP_VIRTUAL_OBJECT_QUICK;
+    return Get_INVOKE_OP(c) >= INVOKE_OP_VIRTUAL && Get_INVOKE_OP(c) <= INVOKE_OP_VIRTUAL_OBJECT_QUICK &&
+           !Is_UnResolve(c);
 }
 
 static void generate_invoke(const Generator &g) {

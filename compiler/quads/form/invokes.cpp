@@ -119,15 +119,19 @@ void expand_invoke(Expansion &x) {
         case INVOKE_OP_SUPER_QUICK:
             emit_null_check(x, receiver, false);
             break;
-        case INVOKE_OP_INTERFACE:
         case INVOKE_OP_INTERFACE_QUICK:
         case INVOKE_OP_ONLY_TARGET:
             emit_null_check(x, receiver, true);
             break;
+        // A call that has yet to find its method tests the receiver itself, behind the errors of that.
+        case INVOKE_OP_INTERFACE:
+            break;
         case INVOKE_OP_VIRTUAL:
+            if (!callee) break;
+            [[fallthrough]];
         case INVOKE_OP_VIRTUAL_QUICK:
         case INVOKE_OP_VIRTUAL_QUICK_W:
-            jit_assert(callee || Get_INVOKE_OP(c) == INVOKE_OP_VIRTUAL);
+            jit_assert(callee);
             emit_null_check(x, receiver, false);
             dispatch_slot = emit_dispatch(x, receiver, callee);
             break;
