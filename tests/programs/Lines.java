@@ -238,6 +238,26 @@ public class Lines {
         return k;
     }
 
+    static class Node {
+        Node peer;
+
+        int count(int n, Node other) { return n; }
+    }
+
+    static class Leaf extends Node {
+        int count(int n, Node other) { return -n; }
+    }
+
+    /** The last argument fails before the call does. */
+    static int missing(int n) {
+        Node node = new Leaf();
+        n += node.count(n, node);
+        node = null;
+        return node.count(n,
+            node
+                .peer);
+    }
+
     static int down(int n) { return n == 0 ? make(9, 0).hashCode() : further(n) + 1; }
 
     static int further(int n) { return n % 2 == 0 ? down(n - 1) : down(n - 1) * 2; }
@@ -297,6 +317,7 @@ public class Lines {
                 case 41: result = keepReal(null); break;
                 case 42: result = keepPart(null); break;
                 case 43: result = rest(0, null, null); break;
+                case 44: result = missing(n); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -307,7 +328,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 44; kind++) {
+            for (int kind = 0; kind < 45; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }

@@ -1,9 +1,7 @@
 // Loops: how often a block runs, and in which of them nobody waits.
 //
 // A loop may wait for what another thread writes, and a load must not leave it then. Some count meanwhile,
-// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. Others work until they are told to
-// stop, and a loop around another one may take long, however few its rounds are. So loads leave two kinds of
-// innermost loops:
+// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. So loads leave two kinds of loops:
 //
 //     a[i]     An int that moves by constants, always the same way, is an index in each round. More than
 //              half of all ints are none, so it ends soon.

@@ -67,11 +67,10 @@ bool passes_check(const Block &block, int position, cattr *c) {
            is_fp_type(Get_type_dunit(dest_cattr(load))) && !tests_object(block, position);
 }
 
-// Both access the same object, which may be missing: its exception comes from the first of them.
-bool must_fault_first(const Block &block, int position, cattr *c) {
-    cattr *load = block.at(position);
-    return does(load, P_DEREFERENCES) && does(c, P_DEREFERENCES) &&
-           overlap(reference_of(load), reference_of(c)) && tests_object(block, position);
+// Both may access the same object, by two names, and it may be missing: its exception comes from the first.
+bool must_fault_first(const Block &block, int position, const cattr *c) {
+    return does(block.at(position), P_DEREFERENCES) && does(c, P_DEREFERENCES) &&
+           tests_object(block, position);
 }
 
 // Whether the load at `position` may be done after `c` instead of before, if its address is still there.
