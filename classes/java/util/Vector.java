@@ -81,7 +81,7 @@ public class Vector implements Cloneable {
     }
 
     public final synchronized Object elementAt(int index) {
-        check(index);
+        if (index < 0 || index >= elementCount) throw new ArrayIndexOutOfBoundsException(String.valueOf(index));
         return elementData[index];
     }
 
@@ -101,7 +101,7 @@ public class Vector implements Cloneable {
     }
 
     public final synchronized void removeElementAt(int index) {
-        check(index);
+        if (index < 0 || index >= elementCount) throw new ArrayIndexOutOfBoundsException(String.valueOf(index));
         System.arraycopy(elementData, index + 1, elementData, index, elementCount - index - 1);
         elementData[--elementCount] = null;
     }

@@ -12,7 +12,7 @@ double:
  *9 $d
  *2 $real | $o.d
  *4 ($double + $double) | ($double - $double) | ($d * $real) | ($d * $d) | ($d + $d)
-    ($d / 4) | (- $double) | ((double) $i) | d0 | ($test ? $double : $double) | weigh($double, $double) | ($d = $double)
+    ($d / 4) | (- $double) | ((double) $i) | d0 | ($test ? $double : $double) | weigh($double, $double) | ($d = cut($double))
     pick($i, $double, $double, $d) | Math.sqrt(Math.abs($double)) | Math.max($d, $double) | ($o.d - $o.d) | $o.d++
     new Thing($i).d | (o = new Special($i)).d
 test: ($double $compares $double) | ($double $compares $double) | ($d == $d) | ($d != 0) | !($d == $real) | ($i $compares $number) | ($test && $test)
