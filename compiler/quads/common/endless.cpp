@@ -1,7 +1,9 @@
 // Loops: how often a block runs, and in which of them nobody waits.
 //
 // A loop may wait for what another thread writes, and a load must not leave it then. Some count meanwhile,
-// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. So loads leave two kinds of loops:
+// and give up: `while (answer == null && rounds < 1000000000) rounds++;`. Others work until they are told to
+// stop, and a loop around another one may take long, however few its rounds are. So loads leave two kinds of
+// innermost loops:
 //
 //     a[i]     An int that moves by constants, always the same way, is an index in each round. More than
 //              half of all ints are none, so it ends soon.
@@ -80,7 +82,7 @@ Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
     return origin;
 }
 
-enum Mark : uint8_t { INSIDE = 1, MOVES = 2, STOPS = 4, ENDS = 8, SEEN = 16 };  // of blocks
+enum Mark : uint8_t { INSIDE = 1, MOVES = 2, ACCESS = 4, ENDS = 8, SEEN = 16 };  // of blocks
 
 // The index of an operation that reaches an element.
 const dunit *index_of(cattr *c) {
@@ -115,17 +117,17 @@ struct Level {
         for (const bbattribute *bb : blocks) marks[bb->bb_id] &= ~mark;
     }
 
-    // Some way inside leads from the block back to it, and neither it nor any other block there has the mark.
-    bool comes_back_without(Mark mark, int block) const {
-        if (has(mark, block)) return false;
+    // Some round passes no block with the mark.
+    bool has_round_without(Mark mark, int header) const {
+        if (has(mark, header)) return false;
         unmark(SEEN);
         int n = 0;
-        work[n++] = block;
+        work[n++] = header;
         while (n > 0) {
             const bbattribute *bb = minfo->bb_table[work[--n]];
             for (int i = 0; i < bb->n_fwd_entry; ++i) {
                 const int to = bb->fwd_entry[i];
-                if (to == block) return true;
+                if (to == header) return true;
                 if (!has(INSIDE, to) || marks[to] & (mark | SEEN)) continue;
                 marks[to] |= SEEN;
                 work[n++] = to;
@@ -152,17 +154,6 @@ struct Level {
         return sum;
     }
 
-    // The blocks marked STOPS let the counter pass all ints but `n_ends` neighbours. It cannot go on for ever
-    // if each round brings it there, and no step is done twice on the way, so that it does not leap over
-    // them.
-    void mark_ends(const bbattribute *header, int64_t step, int64_t n_ends) const {
-        if (step == 0 || std::abs(step) > n_ends || comes_back_without(STOPS, header->bb_id)) return;
-        for (const bbattribute *bb : blocks)
-            if (has(MOVES, bb->bb_id) && comes_back_without(STOPS, bb->bb_id)) return;
-        for (const bbattribute *bb : blocks)
-            if (has(MOVES, bb->bb_id)) marks[bb->bb_id] |= ENDS;
-    }
-
     // The block whose branch alone decides how the rounds go, or null. Guards of inlined calls ask nothing.
     const bbattribute *only_branch() const {
         const bbattribute *only = nullptr;
@@ -175,30 +166,30 @@ struct Level {
         return only;
     }
 
-    void mark_counted_end(const bbattribute *header, const bbattribute *bb) const {
+    // The block's branch is the only one, so that all rounds are alike.
+    bool ends_by_count(const bbattribute *header, const bbattribute *bb) const {
         const cattr *branch = branch_of(bb);
-        if (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2) return;
+        if (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2) return false;
         const bool stays_if_taken = has(INSIDE, bb->fwd_entry[1]);
-        if (stays_if_taken == has(INSIDE, bb->fwd_entry[0])) return;
-        for (bool is_first : {true, false}) {
-            const dunit *operand = is_first ? src1_cattr(branch) : src2_cattr(branch);
-            const int counter =
-                is_first || Get_OPC(branch) == OPC_ICMP2 ? origin_of(bb, bb->n_code, operand).local : -1;
-            if (counter < 0) continue;
-            const int64_t step = mark_moves(counter);
-            unmark(STOPS);
-            marks[bb->bb_id] |= STOPS;
-            mark_ends(header, step, n_ends(branch, stays_if_taken, is_first, step));
+        if (stays_if_taken == has(INSIDE, bb->fwd_entry[0])) return false;
+        for (int i = 0; i < Get_UD_FORM(branch); ++i) {
+            const dunit *operand = i == 0 ? src1_cattr(branch) : src2_cattr(branch);
+            const int counter = origin_of(bb, bb->n_code, operand).local;
+            const int64_t step = counter < 0 ? 0 : mark_moves(counter);
+            if (step != 0 && std::abs(step) <= n_ends(branch, stays_if_taken, i == 0, step) &&
+                !has_round_without(MOVES, header->bb_id))
+                return true;
         }
+        return false;
     }
 
     void mark_accesses(int counter) const {
-        unmark(STOPS);
+        unmark(ACCESS);
         for (const bbattribute *bb : blocks)
             for (int i = 0; i < bb->n_code; ++i) {
                 if (Get_REMOVED(bb->code[i]) || !does(bb->code[i], P_INDEXES)) continue;
                 const Origin index = origin_of(bb, i, index_of(bb->code[i]));
-                if (index.local == counter && std::abs(index.step) < 1 << 29) marks[bb->bb_id] |= STOPS;
+                if (index.local == counter && std::abs(index.step) < 1 << 29) marks[bb->bb_id] |= ACCESS;
             }
     }
 };
@@ -216,10 +207,8 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
                       wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
                       wmem_new<int32_t>(minfo->wsid_local, innermost->n_bb)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
-    if (const bbattribute *only = level.only_branch()) {
-        level.mark_counted_end(header, only);
-        if (!level.comes_back_without(ENDS, header->bb_id)) return true;
-    }
+    const bbattribute *only = level.only_branch();
+    if (only && level.ends_by_count(header, only)) return true;
     int n_tries = 32;  // each looks at the whole loop
     auto *asked = wmem_new<bool>(minfo->wsid_local, minfo->nlocals);
     for (const bbattribute *bb : level.blocks)
@@ -228,9 +217,11 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
             const int counter = origin_of(bb, i, index_of(bb->code[i])).local;
             if (counter < 0 || std::exchange(asked[counter], true) || n_tries-- <= 0) continue;
             const int64_t step = level.mark_moves(counter);
-            if (step == 0) continue;
+            if (step == 0 || std::abs(step) > 1 << 29) continue;
             level.mark_accesses(counter);
-            level.mark_ends(header, step, 1 << 30);
+            if (level.has_round_without(ACCESS, header->bb_id)) continue;
+            for (const bbattribute *at : level.blocks)
+                if (level.has(MOVES, at->bb_id)) level.marks[at->bb_id] |= ENDS;
         }
-    return !level.comes_back_without(ENDS, header->bb_id);
+    return !level.has_round_without(ENDS, header->bb_id);
 }
