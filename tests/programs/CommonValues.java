@@ -498,6 +498,34 @@ public class CommonValues {
         return found == p.next ? p : found;
     }
 
+    /** Looks before and after a long calculation. */
+    boolean isAnsweredMeanwhile() {
+        if (ready != null) return false;
+        int sum = 0;
+        for (int i = 0; i < 10000000; i++) sum = sum * 31 + i;
+        size = sum;
+        return ready != null;
+    }
+    static boolean answers() throws InterruptedException {
+        for (int i = 0; i < 50; i++) {
+            final CommonValues p = new CommonValues();
+            Thread other = new Thread() {
+                public void run() {
+                    try {
+                        sleep(5);
+                    } catch (InterruptedException e) {
+                    }
+                    p.ready = lock;
+                }
+            };
+            other.start();
+            boolean answered = p.isAnsweredMeanwhile();
+            other.join();
+            if (answered) return true;
+        }
+        return false;
+    }
+
     static void waits() throws InterruptedException {
         final CommonValues all = new CommonValues();
         all.next = all;
@@ -546,6 +574,7 @@ public class CommonValues {
         System.out.println(castFirst(p, true) + " " + castFirst(a, true) + " " + castFirst("text", false));
         System.out.println(many(3, 5, 7) + " " + many(-3, 1 << 30, 77));
         waits();
+        System.out.println("answered: " + answers());
         Early early = new Early();
         early.join();
         System.out.println(early.sum);

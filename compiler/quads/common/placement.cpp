@@ -96,6 +96,20 @@ struct Placement {
 
     listed_blocks blocks() const { return in_order(g.minfo, g.order, g.n_order); }
 
+    // The loop may have taken long, and an answer may have come meanwhile:
+    //
+    //     for (int i = 0; i < 1000000000; i++) sum += i * i;
+    //     if (answer == null) ...
+    void look_again_behind(const bbattribute *header) const {
+        const loopattribute *level = g.minfo->loop_table[header->loop_id]->inner[0];
+        for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
+            for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry)) {
+                if (is_within(g.minfo->bb_table[to], header)) continue;
+                fresh[to] |= g.awaited;
+                fixed[to] |= g.loads;
+            }
+    }
+
     // Every round of a loop passes a block to which an edge leads from a later one, or from itself.
     void find_fresh_starts() const {
         int32_t *place = wmem_new<int32_t>(g.minfo->wsid_local, g.minfo->n_bb);
@@ -113,7 +127,10 @@ struct Placement {
             const bool is_whole = std::all_of(from.begin(), from.end(), [&](int p) {
                 return !closes(p) || is_within(g.minfo->bb_table[p], bb);
             });
-            if (is_whole && ends_by_itself(g.minfo, bb)) continue;
+            if (is_whole && ends_by_itself(g.minfo, bb)) {
+                look_again_behind(bb);
+                continue;
+            }
             fresh[id] = g.awaited;  // who waits must see it change
             fixed[id] = g.loads;
         }
