@@ -117,17 +117,17 @@ struct Level {
         for (const bbattribute *bb : blocks) marks[bb->bb_id] &= ~mark;
     }
 
-    // Some round passes no block with the mark.
-    bool has_round_without(Mark mark, int header) const {
-        if (has(mark, header)) return false;
+    // One comes back to the block and passes none with the mark.
+    bool has_round_without(Mark mark, int block) const {
+        if (has(mark, block)) return false;
         unmark(SEEN);
         int n = 0;
-        work[n++] = header;
+        work[n++] = block;
         while (n > 0) {
             const bbattribute *bb = minfo->bb_table[work[--n]];
             for (int i = 0; i < bb->n_fwd_entry; ++i) {
                 const int to = bb->fwd_entry[i];
-                if (to == header) return true;
+                if (to == block) return true;
                 if (!has(INSIDE, to) || marks[to] & (mark | SEEN)) continue;
                 marks[to] |= SEEN;
                 work[n++] = to;
@@ -183,6 +183,13 @@ struct Level {
         return false;
     }
 
+    // Rare copies of inner loops are in no table.
+    bool moves_on_without_access() const {
+        return std::any_of(blocks.begin(), blocks.end(), [this](const bbattribute *bb) {
+            return has(MOVES, bb->bb_id) && has_round_without(ACCESS, bb->bb_id);
+        });
+    }
+
     void mark_accesses(int counter) const {
         unmark(ACCESS);
         for (const bbattribute *bb : blocks)
@@ -219,7 +226,7 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
             const int64_t step = level.mark_moves(counter);
             if (step == 0 || std::abs(step) > 1 << 29) continue;
             level.mark_accesses(counter);
-            if (level.has_round_without(ACCESS, header->bb_id)) continue;
+            if (level.has_round_without(ACCESS, header->bb_id) || level.moves_on_without_access()) continue;
             for (const bbattribute *at : level.blocks)
                 if (level.has(MOVES, at->bb_id)) level.marks[at->bb_id] |= ENDS;
         }
