@@ -184,7 +184,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 37;
+    static final int WAITS = 39;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -456,6 +456,15 @@ public class CommonValues {
                 break;
             case 36:
                 if (work(new int[5000]) == 5000) return;
+                break;
+            case 37:  // only the limit tells
+                while (n < limit[0]) n++;
+                if (n == Integer.MAX_VALUE) return;
+                break;
+            case 38:
+                n = 1000000000;
+                for (int i = 0; i < n; i++) n = cells[0] == 0 ? 1000000000 : 0;
+                if (n != 0) return;
                 break;
             default:
                 CommonValues p = this;

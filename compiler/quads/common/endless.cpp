@@ -2,13 +2,11 @@
 //
 // A loop may wait for what another thread writes, and a load must not leave it then. Some count meanwhile,
 // and give up: `while (answer == null && rounds < 1000000000) rounds++;`. Others work until they are told to
-// stop, and a loop around another one may take long, however few its rounds are. So loads leave two kinds of
-// innermost loops:
+// stop, or until the limit of their rounds changes, or add up what they see. And a loop around another one
+// may take long, however few its rounds are. So loads leave innermost loops that go through an array:
 //
 //     a[i]     An int that moves by constants, always the same way, is an index in each round. More than
 //              half of all ints are none, so it ends soon.
-//     i < n    Nothing is above the largest int, so it ends, too, but perhaps after a long time: there must
-//              be no other branch. And `i <= n` may go on for ever, or `i += 2` step over the end.
 //
 // Lists may be rings, and longs count for ever. Final references that have been followed may leave any loop:
 // nobody writes them again.
@@ -18,7 +16,6 @@
 #include <span>
 #include <utility>
 
-#include "ir/compares.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
@@ -92,20 +89,6 @@ const dunit *index_of(cattr *c) {
     return sources[1];
 }
 
-// How many ints, the last ones on the way, end the loop whatever else is compared.
-int64_t n_ends(const cattr *branch, bool goes_on_if_taken, bool is_first, int64_t step) {
-    const int kind = goes_on_if_taken ? Get_COMPARE(branch) : opposite(Get_COMPARE(branch));
-    if (kind < JMP_LT || kind > JMP_GE) return 0;
-    const bool goes_on_below = (kind == JMP_LT || kind == JMP_LE) == is_first;
-    if (goes_on_below != (step > 0)) return 0;  // it moves away from them
-    const int64_t without_limit = kind == JMP_LT || kind == JMP_GT;
-    const dunit *limit = is_first ? src2_cattr(branch) : src1_cattr(branch);
-    const bool is_zero = Get_OPC(branch) == OPC_ICMP1;
-    if (!is_zero && !is_literal(limit)) return without_limit;
-    const int64_t value = is_zero ? 0 : constant_of({limit->u, Get_IMM32(branch)}).integer;
-    return without_limit + (step > 0 ? INT32_MAX - value : value - INT32_MIN);
-}
-
 struct Level {
     const methodinformation *minfo;
     std::span<bbattribute *const> blocks;
@@ -154,35 +137,6 @@ struct Level {
         return sum;
     }
 
-    // The block whose branch alone decides how the rounds go, or null. Guards of inlined calls ask nothing.
-    const bbattribute *only_branch() const {
-        const bbattribute *only = nullptr;
-        for (const bbattribute *bb : blocks) {
-            const cattr *branch = branch_of(bb);
-            if (!branch || does(branch, P_GUARDS_FIELDS) || Get_OPC(branch) == OPC_CHA_PATCH) continue;
-            if (only) return nullptr;
-            only = bb;
-        }
-        return only;
-    }
-
-    // The block's branch is the only one, so that all rounds are alike.
-    bool ends_by_count(const bbattribute *header, const bbattribute *bb) const {
-        const cattr *branch = branch_of(bb);
-        if (Get_OPC(branch) != OPC_ICMP1 && Get_OPC(branch) != OPC_ICMP2) return false;
-        const bool stays_if_taken = has(INSIDE, bb->fwd_entry[1]);
-        if (stays_if_taken == has(INSIDE, bb->fwd_entry[0])) return false;
-        for (int i = 0; i < Get_UD_FORM(branch); ++i) {
-            const dunit *operand = i == 0 ? src1_cattr(branch) : src2_cattr(branch);
-            const int counter = origin_of(bb, bb->n_code, operand).local;
-            const int64_t step = counter < 0 ? 0 : mark_moves(counter);
-            if (step != 0 && std::abs(step) <= n_ends(branch, stays_if_taken, i == 0, step) &&
-                !has_round_without(MOVES, header->bb_id))
-                return true;
-        }
-        return false;
-    }
-
     // Rare copies of inner loops are in no table.
     bool moves_on_without_access() const {
         return std::any_of(blocks.begin(), blocks.end(), [this](const bbattribute *bb) {
@@ -214,8 +168,6 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
                       wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
                       wmem_new<int32_t>(minfo->wsid_local, innermost->n_bb)};
     for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
-    const bbattribute *only = level.only_branch();
-    if (only && level.ends_by_count(header, only)) return true;
     int n_tries = 32;  // each looks at the whole loop
     auto *asked = wmem_new<bool>(minfo->wsid_local, minfo->nlocals);
     for (const bbattribute *bb : level.blocks)

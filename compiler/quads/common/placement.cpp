@@ -98,7 +98,7 @@ struct Placement {
 
     // The loop may have taken long, and an answer may have come meanwhile:
     //
-    //     for (int i = 0; i < 1000000000; i++) sum += i * i;
+    //     for (int i = 0; i < samples.length; i++) sum += samples[i];
     //     if (answer == null) ...
     void look_again_behind(const bbattribute *header) const {
         const loopattribute *level = g.minfo->loop_table[header->loop_id]->inner[0];
