@@ -75,7 +75,14 @@ bool is_noticed(const DAGnodeT *test, int kind, int64_t stride) {
     return test->nargs == 1 || (stride == 1 && (kind == JMP_LT || kind == JMP_GT));
 }
 
-// One side is a counter and the other one stays the same, so that they meet.
+// The value comes from before the loop, or is made of such values by one operation that reads no memory.
+bool is_fixed(const Leaving &l, const DAGnodeT *node) {
+    const auto is_ready = [](const DAGnodeT *n) { return n && (!n->record || Is_leaf_dnode(n)); };
+    return node && node->nest > l.level && !node->memory &&
+           std::all_of(node->args, node->args + node->nargs, is_ready);
+}
+
+// One side is a counter and the other one stays the same, whatever other threads do, so that they meet.
 bool ends_by_counting(const Leaving &l, const DAGnodeT *test, bool stays_when_taken) {
     const bbattribute *header = l.np->loop->inner[l.level]->bwd_entry;
     int n_counters = 0, n_fixed = 0;
@@ -84,7 +91,7 @@ bool ends_by_counting(const Leaving &l, const DAGnodeT *test, bool stays_when_ta
         const DAGnodeT *arg = test->args[i];
         const int64_t own = stride_of(header, arg);
         if (own) stride = i == 0 ? own : -own, ++n_counters;
-        n_fixed += arg && arg->nest > l.level;
+        n_fixed += is_fixed(l, arg);
     }
     const int kind = stays_when_taken ? Get_COMPARE(test->record) : opposite(Get_COMPARE(test->record));
     const bool comes_closer = kind == JMP_LT || kind == JMP_LE ? stride > 0 : stride < 0;
