@@ -10,6 +10,8 @@
 
 #include <sched.h>
 
+#include <utility>
+
 #include "host/java_thread.h"
 
 namespace host {
@@ -30,6 +32,7 @@ struct Monitor {
     std::atomic<int> blocked{0};  // threads that sleep until the owner leaves
     std::mutex mutex;             // of what follows
     std::condition_variable released;
+    bool hands_over = false;    // somebody has waited for long
     Waiter *waiters = nullptr;  // in the order of their coming
 };
 
@@ -71,9 +74,12 @@ Monitor *inflate(Object *o, ExecEnv *ee) {
     return m;
 }
 
-bool try_take(Monitor *m, ExecEnv *ee) {
-    ExecEnv *nobody = nullptr;
-    return m->owner.compare_exchange_strong(nobody, ee);
+// The owner of a monitor that is kept for one of those who wait. Most of the time whoever comes first takes
+// it, but an owner who leaves and enters again at once would always be that.
+ExecEnv *const NEXT = reinterpret_cast<ExecEnv *>(1);
+
+bool try_take(Monitor *m, ExecEnv *ee, ExecEnv *from = nullptr) {
+    return m->owner.compare_exchange_strong(from, ee);
 }
 
 void enter_record(Monitor *m, ExecEnv *ee) {
@@ -87,7 +93,11 @@ void enter_record(Monitor *m, ExecEnv *ee) {
     }
     std::unique_lock lock(m->mutex);
     ++m->blocked;  // before the next attempt, so that the owner sees it or the attempt succeeds
-    while (!try_take(m, ee)) m->released.wait(lock);
+    for (bool has_waited = false; !try_take(m, ee) && !(has_waited && try_take(m, ee, NEXT));) {
+        constexpr auto PATIENCE = std::chrono::milliseconds(20);
+        m->hands_over |= m->released.wait_for(lock, PATIENCE) == std::cv_status::timeout;
+        has_waited = true;
+    }
     --m->blocked;
 }
 
@@ -95,6 +105,7 @@ void release_record(Monitor *m) {
     m->owner = nullptr;
     if (m->blocked == 0) return;
     std::lock_guard lock(m->mutex);
+    if (m->blocked > 0 && std::exchange(m->hands_over, false)) try_take(m, NEXT);
     m->released.notify_one();
 }
 

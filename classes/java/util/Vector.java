@@ -18,6 +18,7 @@ public class Vector implements Cloneable {
         this.capacityIncrement = capacityIncrement;
     }
 
+    /** Methods that the compiler replaces look themselves, so that their traces are the same. */
     private void check(int index) {
         if (index < 0 || index >= elementCount)
             throw new ArrayIndexOutOfBoundsException(String.valueOf(index));
