@@ -10,8 +10,6 @@
 
 #include <sched.h>
 
-#include <utility>
-
 #include "host/java_thread.h"
 
 namespace host {
@@ -93,10 +91,13 @@ void enter_record(Monitor *m, ExecEnv *ee) {
     }
     std::unique_lock lock(m->mutex);
     ++m->blocked;  // before the next attempt, so that the owner sees it or the attempt succeeds
-    for (bool has_waited = false; !try_take(m, ee) && !(has_waited && try_take(m, ee, NEXT));) {
-        constexpr auto PATIENCE = std::chrono::milliseconds(20);
-        m->hands_over |= m->released.wait_for(lock, PATIENCE) == std::cv_status::timeout;
-        has_waited = true;
+    // An owner with short rounds wakes it again and again, so patience is not that of one sleep.
+    constexpr auto PATIENCE = std::chrono::milliseconds(20);
+    const auto patience_ends = std::chrono::steady_clock::now() + PATIENCE;
+    for (bool has_waited = false; !try_take(m, ee) && !(has_waited && try_take(m, ee, NEXT));
+         has_waited = true) {
+        m->hands_over |= std::chrono::steady_clock::now() >= patience_ends;
+        m->released.wait_for(lock, PATIENCE);
     }
     --m->blocked;
 }
@@ -105,7 +106,7 @@ void release_record(Monitor *m) {
     m->owner = nullptr;
     if (m->blocked == 0) return;
     std::lock_guard lock(m->mutex);
-    if (m->blocked > 0 && std::exchange(m->hands_over, false)) try_take(m, NEXT);
+    if (m->blocked > 0 && m->hands_over) m->hands_over = !try_take(m, NEXT);
     m->released.notify_one();
 }
 

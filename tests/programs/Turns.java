@@ -1,13 +1,17 @@
 /** Who leaves a lock and takes it again at once lets others in, too. */
 public class Turns extends Thread {
     private static final int LONGEST = 10000;  // milliseconds
+    private static final int TURNS = 10;
 
     private static final int[] cells = new int[4];
-    private static boolean ends, alone;
+    private static boolean ends;
+    private static volatile boolean alone;
+    private static volatile int rounds;
     private static long latest;
     private static double x = 1;
 
     private static boolean works() {
+        rounds++;
         for (int i = 0; i < 5000; i++) x = x * 1.0000001 + 1 / x;
         alone = System.currentTimeMillis() > latest;
         return !alone && !ends;
@@ -38,7 +42,13 @@ public class Turns extends Thread {
             latest = System.currentTimeMillis() + LONGEST;
             owner.start();
             sleep(20);
-            synchronized (kind == 0 ? Turns.class : kind == 1 ? owner : (Object) cells) { ends = true; }
+            for (int turn = 1; turn <= TURNS; turn++) {
+                int before = rounds;
+                while (rounds == before && !alone) yield();  // the owner has it again
+                synchronized (kind == 0 ? Turns.class : kind == 1 ? owner : (Object) cells) {
+                    ends = turn == TURNS;
+                }
+            }
             owner.join();
             Check.that("let in " + kind, !alone);
         }
