@@ -18,20 +18,28 @@ Object *wanted_lock;
 
 namespace {
 
+// A thread in `wait`.
 struct Waiter {
     JavaThread *thread;
     std::atomic<bool> notified{false};
     Waiter *next = nullptr;
 };
 
+// A thread that sleeps until the owner leaves.
+struct Sleeper {
+    ExecEnv *ee;
+    std::chrono::steady_clock::time_point since;
+    std::condition_variable woken;
+    Sleeper *next = nullptr;
+};
+
 struct Monitor {
     std::atomic<ExecEnv *> owner{nullptr};
     uint32_t count = 0;           // entries beyond the first; the owner's
-    std::atomic<int> blocked{0};  // threads that sleep until the owner leaves
+    std::atomic<int> blocked{0};  // number of sleepers
     std::mutex mutex;             // of what follows
-    std::condition_variable released;
-    bool hands_over = false;    // somebody has waited for long
-    Waiter *waiters = nullptr;  // in the order of their coming
+    Sleeper *sleepers = nullptr;  // in the order of their coming, as the next
+    Waiter *waiters = nullptr;
 };
 
 // Bits 8 to 30 of an inflated lock word are the record's number.
@@ -72,12 +80,23 @@ Monitor *inflate(Object *o, ExecEnv *ee) {
     return m;
 }
 
-// The owner of a monitor that is kept for one of those who wait. Most of the time whoever comes first takes
-// it, but an owner who leaves and enters again at once would always be that.
-ExecEnv *const NEXT = reinterpret_cast<ExecEnv *>(1);
+template <typename Item>
+void append(Item *&list, Item *item) {
+    Item **end = &list;
+    while (*end) end = &(*end)->next;
+    *end = item;
+}
 
-bool try_take(Monitor *m, ExecEnv *ee, ExecEnv *from = nullptr) {
-    return m->owner.compare_exchange_strong(from, ee);
+template <typename Item>
+void remove(Item *&list, Item *item) {
+    Item **p = &list;
+    while (*p != item) p = &(*p)->next;
+    *p = item->next;
+}
+
+bool try_take(Monitor *m, ExecEnv *ee) {
+    ExecEnv *nobody = nullptr;
+    return m->owner.compare_exchange_strong(nobody, ee);
 }
 
 void enter_record(Monitor *m, ExecEnv *ee) {
@@ -89,25 +108,26 @@ void enter_record(Monitor *m, ExecEnv *ee) {
         if (try_take(m, ee)) return;
         __builtin_ia32_pause();
     }
+    Sleeper self{ee, std::chrono::steady_clock::now(), {}};
     std::unique_lock lock(m->mutex);
+    append(m->sleepers, &self);
     ++m->blocked;  // before the next attempt, so that the owner sees it or the attempt succeeds
-    // An owner with short rounds wakes it again and again, so patience is not that of one sleep.
-    constexpr auto PATIENCE = std::chrono::milliseconds(20);
-    const auto patience_ends = std::chrono::steady_clock::now() + PATIENCE;
-    for (bool has_waited = false; !try_take(m, ee) && !(has_waited && try_take(m, ee, NEXT));
-         has_waited = true) {
-        m->hands_over |= std::chrono::steady_clock::now() >= patience_ends;
-        m->released.wait_for(lock, PATIENCE);
-    }
+    while (!try_take(m, ee) && m->owner != ee) self.woken.wait(lock);
     --m->blocked;
+    remove(m->sleepers, &self);
 }
 
+// Most of the time whoever comes first takes the monitor. But an owner who leaves and enters again at once
+// would always be that: who has waited for long becomes the owner while it sleeps.
 void release_record(Monitor *m) {
+    constexpr auto PATIENCE = std::chrono::milliseconds(20);
     m->owner = nullptr;
     if (m->blocked == 0) return;
     std::lock_guard lock(m->mutex);
-    if (m->blocked > 0 && m->hands_over) m->hands_over = !try_take(m, NEXT);
-    m->released.notify_one();
+    Sleeper *first = m->sleepers;
+    if (!first) return;
+    if (std::chrono::steady_clock::now() - first->since >= PATIENCE) try_take(m, first->ee);
+    first->woken.notify_one();
 }
 
 bool exit_record(Monitor *m, ExecEnv *ee) {
@@ -151,15 +171,6 @@ Monitor *own_record(Object *o, ExecEnv *ee) {
     return (word & LOCK_OWNER_MASK) == ee->lock_id ? inflate(o, ee) : nullptr;
 }
 
-void remove_waiter(Monitor *m, Waiter *waiter) {
-    for (Waiter **p = &m->waiters; *p; p = &(*p)->next) {
-        if (*p == waiter) {
-            *p = waiter->next;
-            return;
-        }
-    }
-}
-
 }  // namespace
 
 void monitor_enter(Object *o, ExecEnv *ee) {
@@ -199,9 +210,7 @@ bool monitor_wait(Object *o, int64_t millis, ExecEnv *ee) {
     Waiter self{thread};
     {
         std::lock_guard lock(m->mutex);
-        Waiter **last = &m->waiters;
-        while (*last) last = &(*last)->next;
-        *last = &self;
+        append(m->waiters, &self);
     }
     uint32_t count = m->count;
     m->count = 0;
@@ -211,7 +220,7 @@ bool monitor_wait(Object *o, int64_t millis, ExecEnv *ee) {
     }
     {
         std::lock_guard lock(m->mutex);
-        if (!self.notified) remove_waiter(m, &self);
+        if (!self.notified) remove(m->waiters, &self);
     }
     enter_record(m, ee);
     m->count = count;
