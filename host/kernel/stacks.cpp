@@ -140,8 +140,10 @@ void *map_pages(uint32_t size, void *place) {  // 0: none are left
     return map == MAP_FAILED ? nullptr : map;
 }
 
-bool is_free(uint32_t size) {
-    void *map = map_pages(size, nullptr);
+// `taken`: any page in use. Without a place some emulators would put the next mapping below this one, though
+// it is gone by then, and soon be out of addresses.
+bool is_free(uint32_t size, void *taken) {
+    void *map = map_pages(size, taken);
     if (map) munmap(map, size);
     return map;
 }
@@ -149,7 +151,7 @@ bool is_free(uint32_t size) {
 void *map_and_leave(uint32_t left, uint32_t size, void *place) {
     static std::atomic<uint64_t> mapped;
     void *map = map_pages(size, place);
-    if (!map || (mapped += size) <= SMALL_SPACE || is_free(left)) return map;
+    if (!map || (mapped += size) <= SMALL_SPACE || is_free(left, static_cast<char *>(map) + PAGE)) return map;
     munmap(map, size);
     return nullptr;
 }

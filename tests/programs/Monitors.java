@@ -293,8 +293,33 @@ public class Monitors {
         }
     }
 
+    /** Each waits until all are there. */
+    private static void meeting() throws InterruptedException {
+        final Thread[] threads = new Thread[200];
+        final int[] met = new int[1];
+        for (int i = 0; i < threads.length; i++) {
+            threads[i] = new Thread() {
+                public void run() {
+                    synchronized (met) {
+                        met[0]++;
+                        met.notifyAll();
+                        try {
+                            while (met[0] < threads.length) met.wait();
+                        } catch (InterruptedException e) {
+                            Check.that("no " + e, false);
+                        }
+                    }
+                }
+            };
+            threads[i].setDaemon(true);
+            threads[i].start();
+        }
+        for (int i = 0; i < threads.length; i++) threads[i].join();
+    }
+
     public static void main(String[] args) throws InterruptedException {
         firstThreads();
+        meeting();
         gates();
         counters();
         smallMethods();
