@@ -128,8 +128,9 @@ struct ret_search {
     int32_t *stack;
 };
 
-// Also by way of an exception that the subroutine itself catches. The way out of an outer subroutine does not
-// count: its ret reads another local.
+// Also by way of an exception that the subroutine itself catches, or of an inner subroutine that leaves for
+// it: `finally { while (true) try { ... } finally { if (done) break; } }`. The way out of an outer subroutine
+// does not count: its ret reads another local.
 bool reaches_ret(const ret_search &s, int start, int number) {
     const methodblock *mb = s.minfo->mb;
     const cattr *first = s.minfo->bb_table[start]->code[0];
@@ -146,6 +147,7 @@ bool reaches_ret(const ret_search &s, int start, int number) {
         const cattr *last = last_code_bbattr(bb);
         if (Is_ret_cattr(last) && (address < 0 || last->index == address)) return true;
         for (int i = 0; i < bb->n_fwd_entry; ++i) visit(bb->fwd_entry[i]);
+        if (Get_OPC(last) == OPC_JSR && address >= 0) visit(Get_JSR_TARGET(last));
         for (int i = 0; i < mb->exception_table_length; ++i) {
             const exceptiontable *entry = mb->exception_table + i;
             const block_range range = blocks_of_range(mb, entry, s.pc2bb);

@@ -286,6 +286,22 @@ public class Finally {
         return object.seven();
     }
 
+    /** The finally block comes to its end only by a break from the one inside it. */
+    private static int endedInside(int n) {
+        try {
+            n *= 2;
+        } finally {
+            while (true) {
+                try {
+                    step("" + n);
+                } finally {
+                    if (--n < 0) break;
+                }
+            }
+        }
+        return n - 5;
+    }
+
     public static void main(String[] args) throws InterruptedException {
         Check.equal("leavesFirst", leavesFirst(1) + leavesFirst(7), 9);
         Check.equal("return", leave(0), 1);
@@ -321,6 +337,8 @@ public class Finally {
         Check.equal("not chosen", second.value, 0);
         Check.equal("end of finally by its handler", handled(3), 40);
         Check.equal("finally without end", handledOutside(3), 60);
+        Check.equal("end of finally by another one's break", endedInside(1), -6);
+        expect("end of finally by another one's break", "2 1 0");
         Check.equal("continue from finally", goesOn(2), 292);
         Check.equal("left by nobody", leaves(2), 3);
         Check.equal("left by the outer finally", leaves(3), 26);
