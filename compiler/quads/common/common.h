@@ -2,6 +2,7 @@
 //
 //   commoning.cpp     one run over a method
 //   expressions.cpp   which operations compute the same value, and what changes it
+//   readings.cpp      what is made of a load needs the load, as others may write meanwhile
 //   placement.cpp     where a value is at hand, and where computing it earlier spares a loop or a branch work
 //   rewrite.cpp       first computations keep their value in a new local, later ones read it or go
 //   endless.cpp       loops that wait for another thread keep their loads
@@ -55,12 +56,13 @@ struct exprtable_entry {
     const cattr *model;  // an operation that computes it, null when only stores were found
     int32_t weight;      // of all places: executions, roughly
     int16_t n_places;
-    int16_t next;         // in its bucket
-    int8_t depth;         // of expressions within expressions
-    int8_t bit;           // in the sets, -1 when it is none of the run's
-    bool limits;          // a loop over arrays ends by it
-    bool stored;          // by one of the places: who loads it there waits for the store
-    bool may_be_null;     // one of the places loads it without a null check behind
+    int16_t next;      // in its bucket
+    int8_t depth;      // of expressions within expressions
+    int8_t bit;        // in the sets, -1 when it is none of the run's
+    bool limits;       // a loop over arrays ends by it
+    bool stored;       // by one of the places: who loads it there waits for the store
+    bool may_be_null;  // one of the places loads it without a null check behind
+    bool shared;  // at one of the places several operations read it; since readings.cpp, where it matters
     int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
 };
 
@@ -140,6 +142,18 @@ int create_exprtable(Commoning &g);
 Changes changes_of(const Commoning &g, const cattr *c);
 ExprSet barred_by(const Commoning &g, const cattr *c, int checked_local);  // must not be moved above it
 void print_exprtable_entry(const Commoning &g, const exprtable_entry &entry);
+bool is_load(const exprtable_entry &e);
+// A final field is written once. Where its reference is at hand it has passed a null check, so this is done.
+bool is_settled(const exprtable_entry &e);
+
+// ---- readings.cpp. By entry of the table; chosen ones become expressions of the run.
+struct Choice {
+    bool allowed, chosen;
+};
+void choose_loads_within(const Commoning &g, Choice *choices);
+void leave_those_without_loads(const Commoning &g,
+                               Choice *choices);  // some are not allowed, or found no room
+ExprSet with_all_made_of(const Commoning &g, ExprSet set);
 
 // ---- placement.cpp
 void solve_commoning_dataflow(Commoning &g);

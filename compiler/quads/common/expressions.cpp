@@ -15,6 +15,16 @@
 #include "quads/common/common.h"
 #include "trace/trace.h"
 
+bool is_settled(const exprtable_entry &e) {
+    const auto *fb = static_cast<const fieldblock *>(e.member);
+    return fb && e.type == QTYPE_OBJECT && !e.may_be_null &&
+           (fb->access & (ACC_FINAL | ACC_VOLATILE)) == ACC_FINAL;
+}
+
+bool is_load(const exprtable_entry &e) {
+    return opcode_table[e.opc].properties & (P_READS_FIELDS | P_READS_STATICS | P_READS_ELEMENTS);
+}
+
 namespace {
 
 constexpr int MAX_DEPTH = 6;
@@ -28,16 +38,8 @@ bool depends_on(const Commoning &g, const exprtable_entry &entry, LocalWords loc
     });
 }
 
-// A final field is written once. Where its reference is at hand it has passed a null check, so this is done.
-bool is_settled(const exprtable_entry &e) {
-    const auto *fb = static_cast<const fieldblock *>(e.member);
-    return fb && e.type == QTYPE_OBJECT && !e.may_be_null &&
-           (fb->access & (ACC_FINAL | ACC_VOLATILE)) == ACC_FINAL;
-}
-
 bool reads_memory(const Commoning &g, const exprtable_entry &entry, bool that_may_change) {
-    constexpr uint32_t READS = P_READS_FIELDS | P_READS_STATICS | P_READS_ELEMENTS;
-    if (opcode_table[entry.opc].properties & READS && !(that_may_change && is_settled(entry))) return true;
+    if (is_load(entry) && !(that_may_change && is_settled(entry))) return true;
     return std::any_of(entry.src, entry.src + 2, [&](const Value &value) {
         return value.kind == Value::EXPRESSION && reads_memory(g, g.exprtable[value.number], that_may_change);
     });
@@ -403,7 +405,7 @@ void give_bit(Commoning &g, exprtable_entry &e, int bit) {
     if (reads_memory(g, e, false)) g.loads |= set;
     if (reads_memory(g, e, true)) g.awaited |= set;
     if (e.opc == OPC_SIZECHECK) g.checks |= set;
-    if (const cattr *model = movable_model(g, e)) {
+    if (const cattr *model = is_cheap(e) ? nullptr : movable_model(g, e)) {
         e.model = model;
         g.movable |= set;
         if (opcode_table[e.opc].properties & P_DEREFERENCES) g.dereferences |= set;
@@ -419,27 +421,34 @@ void note_uses(Commoning &g, const exprtable_entry &e, ExprSet set) {
 }
 
 void choose_exprs(Commoning &g) {
-    int16_t *best = wmem_new<int16_t>(g.minfo->wsid_local, g.n_entries + 1);
+    auto *choices = wmem_new<Choice>(g.minfo->wsid_local, g.n_entries + 1);
     const uint32_t fields = kept_fields(g.minfo);
     const uint32_t left_out = is_set(g.minfo, B_NQCOPYPROPA_CLASSVAR) ? uint32_t{P_READS_STATICS} : 0;
-    int n = 0, n_fields = 0;
+    int n_fields = 0;
     for (int i = 0; i < g.n_entries; ++i) {
         const exprtable_entry &e = g.exprtable[i];
         if (is_field(e) && !(fields & 0x80000000u >> std::min(n_fields++, 31))) continue;
         if (opcode_table[e.opc].properties & left_out) continue;
         const bool may_leave_loop = e.model && e.depth == 0 && e.weight >= 10;
-        if (!is_cheap(e) && (e.n_places > 1 || may_leave_loop)) best[n++] = i;
+        choices[i] = {true, !is_cheap(e) && (e.n_places > 1 || may_leave_loop)};
     }
+    choose_loads_within(g, choices);
+
+    int16_t *best = wmem_new<int16_t>(g.minfo->wsid_local, g.n_entries + 1);
+    int n = 0;
+    for (int i = 0; i < g.n_entries; ++i)
+        if (choices[i].chosen) best[n++] = i;
     if (n > MAX_EXPRS) {
         std::stable_sort(best, best + n,
                          [&](int a, int b) { return g.exprtable[a].weight > g.exprtable[b].weight; });
-        n = MAX_EXPRS;
+        for (; n > MAX_EXPRS; --n) choices[best[n - 1]].chosen = false;
     }
+    leave_those_without_loads(g, choices);
     for (int i = 0; i < n; ++i) {
-        give_bit(g, g.exprtable[best[i]], i);
-        note_uses(g, g.exprtable[best[i]], expr_bit(i));
+        if (!choices[best[i]].chosen) continue;
+        give_bit(g, g.exprtable[best[i]], g.n_exprtable);
+        note_uses(g, g.exprtable[best[i]], expr_bit(g.n_exprtable++));
     }
-    g.n_exprtable = n;
 }
 
 }  // namespace

@@ -281,7 +281,7 @@ ExprSet find_too_dear(const Commoning &g) {
         for (int e : exprs(elements & d.x_comp & d.x_need & ~(d.in_OPT & ~d.kill)))
             if (most[e] < commoning_bb_weight(g.minfo, bb)) dear |= expr_bit(e);
     });
-    return dear;
+    return dear ? with_all_made_of(g, dear) : 0;
 }
 
 }  // namespace

@@ -1,0 +1,68 @@
+// run:
+// run: VORL_COMPILEOPT=NENTRYPAD
+// Memory that another thread changes all the time is read again and again: whatever is made of one reading must fit it.
+// An index that was tested before it changed would write far outside of the array.
+public class ReadAgain extends Thread {
+    static final int FAR = 1 << 28;
+    static volatile boolean done;
+    int at = 3, value = 3;
+    int[] places = {3, 3};
+
+    public void run() {
+        while (!done) {
+            at = places[1] = FAR;
+            value = 5;
+            at = places[1] = 3;
+            value = 3;
+        }
+    }
+
+    static void byField(ReadAgain o, int[] a) { a[o.at] = a[o.at] + 1; }
+    static void byElement(ReadAgain o, int[] a) { a[o.places[1]] = a[o.places[1]] + 1; }
+    static void behindBranch(ReadAgain o, int[] a) {
+        if (a[o.at] >= 0) a[o.at] = 0;
+    }
+    static void inLoop(ReadAgain o, int[] a) {
+        for (int i = 0; i < 3; i++) a[o.at] = i;
+    }
+    static boolean differs(ReadAgain o) {
+        int first, second;
+        int of = (first = o.value) * 7, again = (second = o.value) * 7;
+        return of != first * 7 || again != second * 7;
+    }
+    static boolean differs(ReadAgain o, int[] pair) {
+        pair[0] = (pair[1] = o.value) * 7;
+        int first = pair[0] - pair[1] * 7;
+        pair[0] = (pair[1] = o.value) * 7;
+        return first != 0 || pair[0] != pair[1] * 7;
+    }
+
+    static void access(int kind, ReadAgain o, int[] a) {
+        try {
+            switch (kind) {
+                case 0: byField(o, a); break;
+                case 1: byElement(o, a); break;
+                case 2: behindBranch(o, a); break;
+                default: inLoop(o, a);
+            }
+        } catch (ArrayIndexOutOfBoundsException outside) {
+        }
+    }
+
+    public static void main(String[] args) throws InterruptedException {
+        ReadAgain o = new ReadAgain();
+        o.start();
+        int[] a = new int[8], pair = new int[2];
+        int wrong = 0;
+        for (long end = System.currentTimeMillis() + 500; System.currentTimeMillis() < end;)
+            for (int i = 0; i < 4000; i++) {
+                access(i & 3, o, a);
+                if (differs(o) || differs(o, pair)) wrong++;
+            }
+        done = true;
+        o.join();
+        for (int i = 0; i < a.length; i++)
+            if (i != 3 && a[i] != 0) wrong++;
+        System.out.println(wrong);
+    }
+}
