@@ -57,6 +57,16 @@ public class MemoryOperands {
     // The long that names the element changes half by half.
     static long besideItself(long[] t, long l) { return l - t[(int) l]; }
 
+    // The index changes before the element has become a double.
+    static double widened(float[] row, int i, double sum) {
+        while (i < row.length) {
+            double element = row[i];
+            i++;
+            sum += element;
+        }
+        return sum;
+    }
+
     public static void main(String[] args) {
         MemoryOperands a = new MemoryOperands(), b = new MemoryOperands();
         b.l = 5;
@@ -69,6 +79,6 @@ public class MemoryOperands {
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
         for (int i = 0; i < 8; i++) System.out.print(byLong(i) + " ");
         for (long l = 0; l < 2; l++) System.out.print(besideItself(new long[] {a.l, -a.l}, l & a.l) + " ");
-        System.out.println();
+        System.out.println(widened(new float[] {1.5f, 2.25f, 4, 8}, 1, 100));
     }
 }

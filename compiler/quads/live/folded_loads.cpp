@@ -93,10 +93,26 @@ bool may_wait(const Block &block, int position, cattr *c) {
     return passes;
 }
 
+// The load that the operation at `position` does itself, or -1.
+int load_within(const Block &block, int position) {
+    const dunit *value = nullptr;
+    for_each_source(block.at(position), [&](const dunit *source) {
+        if (tag_dunit(source) & TAG_FROM_MEMORY) value = source;
+    });
+    if (!value) return -1;
+    do --position;
+    while (Get_REMOVED(block.at(position)) || !overlap(dest_cattr(block.at(position)), value));
+    return position;
+}
+
+// The same, and the address is still there. A float that becomes a double may be a load, too: `(double) f[i]`
+// waits with both.
 bool may_pass(const Block &block, int load, cattr *c) {
     bool stays = true;
     for_each_source(block.at(load), [&](const dunit *address) { stays &= !overlap(dest_cattr(c), address); });
-    return stays && may_wait(block, load, c);
+    if (!stays || !may_wait(block, load, c)) return false;
+    const int within = load_within(block, load);
+    return within < 0 || may_pass(block, within, c);
 }
 
 // The source of `user` that may take the value of `load` from memory, since nobody else wants it; or null.
