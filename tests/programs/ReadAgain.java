@@ -7,13 +7,15 @@ public class ReadAgain extends Thread {
     static volatile boolean done;
     int at = 3, value = 3;
     int[] places = {3, 3};
+    double real = 3;
+    static double size;
 
     public void run() {
         while (!done) {
             at = places[1] = FAR;
-            value = 5;
+            real = value = 5;
             at = places[1] = 3;
-            value = 3;
+            real = value = 3;
         }
     }
 
@@ -29,6 +31,11 @@ public class ReadAgain extends Thread {
         int first, second;
         int of = (first = o.value) * 7, again = (second = o.value) * 7;
         return of != first * 7 || again != second * 7;
+    }
+    static boolean mixes(ReadAgain o) {
+        size = o.real * o.real;
+        double value, square = (value = o.real) * value;
+        return square != 9 && square != 25;
     }
     static boolean differs(ReadAgain o, int[] pair) {
         pair[0] = (pair[1] = o.value) * 7;
@@ -57,7 +64,7 @@ public class ReadAgain extends Thread {
         for (long end = System.currentTimeMillis() + 500; System.currentTimeMillis() < end;)
             for (int i = 0; i < 4000; i++) {
                 access(i & 3, o, a);
-                if (differs(o) || differs(o, pair)) wrong++;
+                if (differs(o) || mixes(o) || differs(o, pair)) wrong++;
             }
         done = true;
         o.join();

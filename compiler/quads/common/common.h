@@ -62,7 +62,7 @@ struct exprtable_entry {
     bool limits;       // a loop over arrays ends by it
     bool stored;       // by one of the places: who loads it there waits for the store
     bool may_be_null;  // one of the places loads it without a null check behind
-    bool shared;  // at one of the places several operations read it; since readings.cpp, where it matters
+    bool shared;       // at one of the places it is read several times; since readings.cpp, where it matters
     int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
 };
 

@@ -22,7 +22,7 @@ void for_each_part(const exprtable_entry &e, Visit visit) {
 
 bool may_differ(const exprtable_entry &e) { return e.n_places > 1 && is_load(e) && !is_settled(e); }
 
-// ================ Results that several operations read
+// ================ Results that are read several times, also by one operation: `(x = o.n) * x`
 
 // In sets of slots. The last bit stands for all slots behind it, too.
 constexpr int LAST_SLOT_BIT = 63;
@@ -62,31 +62,30 @@ const uint64_t *find_slots_read_behind(const Commoning &g) {
 void find_shared(const Commoning &g) {
     struct Content {
         int entry;  // -1: none
-        const cattr *reader;
+        bool is_read;
     };
     const uint64_t *behind = find_slots_read_behind(g);
     auto *slots = wmem_new<Content>(g.minfo->wsid_local, g.n_slots + 1);
-    const auto note_reader = [&](int slot, const cattr *reader) {
-        const cattr *before = std::exchange(slots[slot].reader, reader);
-        if (before && before != reader && slots[slot].entry >= 0)
+    const auto note_reader = [&](int slot) {
+        if (std::exchange(slots[slot].is_read, true) && slots[slot].entry >= 0)
             g.exprtable[slots[slot].entry].shared = true;
     };
     for (const bbattribute *bb : in_order(g.minfo, g.order, g.n_order)) {
-        std::fill_n(slots, g.n_slots, Content{-1, nullptr});
+        std::fill_n(slots, g.n_slots, Content{-1, false});
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
             int entry = g.found[g.first_op[bb->bb_id] + i];
             for_each_source(c, [&](const dunit *source) {
                 for_each_slot(g, source, [&](int slot) {
-                    note_reader(slot, c);
+                    note_reader(slot);
                     if (does(c, P_COPIES)) entry = slots[slot].entry;
                 });
             });
-            for_each_slot(g, dest_cattr(c), [&](int slot) { slots[slot] = {entry, nullptr}; });
+            for_each_slot(g, dest_cattr(c), [&](int slot) { slots[slot] = {entry, false}; });
         }
         for (int i = 0; behind && i < g.n_slots; ++i)
-            if (behind[bb->bb_id] & slot_bit(i)) note_reader(i, nullptr);
+            if (behind[bb->bb_id] & slot_bit(i)) note_reader(i);
     }
 }
 
