@@ -128,13 +128,22 @@ struct ret_search {
     int32_t *stack;
 };
 
-// Also by way of an exception that the subroutine itself catches, or of an inner subroutine that leaves for
-// it: `finally { while (true) try { ... } finally { if (done) break; } }`. The way out of an outer subroutine
-// does not count: its ret reads another local.
-bool reaches_ret(const ret_search &s, int start, int number) {
+ret_search new_search(const methodinformation *minfo, const pc_entry *pc2bb) {
+    return {minfo, pc2bb, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
+            wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb)};
+}
+
+// The local in which the subroutine that begins at the block keeps its return address; -1: somewhere else.
+int address_of_subroutine(const methodinformation *minfo, int start) {
+    const cattr *first = minfo->bb_table[start]->code[0];
+    return Get_OPC(first) == OPC_ASTORE ? first->index : -1;
+}
+
+// Whether a way leads from `start` to a ret that reads `address`, with what that holds at the start. Also by
+// way of an exception that is caught, or of an inner subroutine that leaves for the outer one:
+// `finally { while (true) try { ... } finally { if (done) break; } }`.
+bool reaches_ret(const ret_search &s, int start, int address, int number) {
     const methodblock *mb = s.minfo->mb;
-    const cattr *first = s.minfo->bb_table[start]->code[0];
-    const int address = Get_OPC(first) == OPC_ASTORE ? first->index : -1;  // the local that holds it
     int depth = 0;
     const auto visit = [&](int bb) {
         if (s.seen[bb] != number) s.stack[depth++] = bb;
@@ -147,7 +156,9 @@ bool reaches_ret(const ret_search &s, int start, int number) {
         const cattr *last = last_code_bbattr(bb);
         if (Is_ret_cattr(last) && (address < 0 || last->index == address)) return true;
         for (int i = 0; i < bb->n_fwd_entry; ++i) visit(bb->fwd_entry[i]);
-        if (Get_OPC(last) == OPC_JSR && address >= 0) visit(Get_JSR_TARGET(last));
+        if (Get_OPC(last) == OPC_JSR && address >= 0 &&
+            address_of_subroutine(s.minfo, Get_JSR_TARGET(last)) != address)
+            visit(Get_JSR_TARGET(last));
         for (int i = 0; i < mb->exception_table_length; ++i) {
             const exceptiontable *entry = mb->exception_table + i;
             const block_range range = blocks_of_range(mb, entry, s.pc2bb);
@@ -163,11 +174,11 @@ void redirect_endless_calls(methodinformation *minfo, const pc_entry *pc2bb) {
     const bbattribute *entry = minfo->bb_table[0];
     const int first = entry->n_fwd_entry - minfo->n_jsr_entry;
     if (minfo->n_jsr_entry == 0) return;
-    const ret_search search{minfo, pc2bb, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
-                            wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb)};
+    const ret_search search = new_search(minfo, pc2bb);
     bool any = false;
     for (int i = 0; i < minfo->n_jsr_entry; ++i) {
-        if (reaches_ret(search, -entry->fwd_entry[first + i], i + 1)) continue;
+        const int start = -entry->fwd_entry[first + i];
+        if (reaches_ret(search, start, address_of_subroutine(minfo, start), i + 1)) continue;
         minfo->jsr_entry[i].attr |= JSR_NORET;
         forbid_inlining(minfo->mb);
         any = true;
@@ -200,13 +211,20 @@ void check_transfer_point(methodinformation *minfo) {
 }
 
 // The running loop lies in a subroutine: its return address, which the interpreter has stored, means nothing
-// to compiled code.
-bool returns_to_interpreter(const methodinformation *minfo) {
+// to compiled code. A ret on the method's own list may be another subroutine's, but that is not looked at.
+bool returns_to_interpreter(const methodinformation *minfo, const pc_entry *pc2bb) {
     if (!Is_transfer_point_minfo(minfo)) return false;
-    return std::any_of(minfo->dfs_list, minfo->dfs_list + minfo->n_dfs_list, [&](int number) {
-        const bbattribute *bb = minfo->bb_table[number];
-        return bb->n_code > 0 && Is_ret_cattr(last_code_bbattr(bb));
-    });
+    const auto ends_in_ret = [&](int bb) {
+        return minfo->bb_table[bb]->n_code > 0 && Is_ret_cattr(last_code_bbattr(minfo->bb_table[bb]));
+    };
+    if (std::any_of(minfo->dfs_list, minfo->dfs_list + minfo->n_dfs_list, ends_in_ret)) return true;
+    const ret_search search = new_search(minfo, pc2bb);
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        if (!ends_in_ret(bb->bb_id)) continue;
+        const int address = last_code_bbattr(bb)->index;
+        if (reaches_ret(search, 1, address, 1 + address)) return true;  // looks once for each address
+    }
+    return false;
 }
 
 // ---- Traces
@@ -247,7 +265,7 @@ void link_and_order(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb, 
                  "\n4444444444 end of Update basic block index to nccb list [%s %s {%s}] 4444444444\n");
 
     generate_dfs_list(minfo);
-    if (returns_to_interpreter(minfo)) give_up_method("a running loop lies in a subroutine");
+    if (returns_to_interpreter(minfo, pc2bb)) give_up_method("a running loop lies in a subroutine");
     invalidate_unclosed_loops(minfo);
     invalidate_loops_of_subroutines(minfo);
     trace_step(minfo, "\n5555555555 end of generate_dfs_list [%s %s {%s}] 5555555555\n");

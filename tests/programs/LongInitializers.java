@@ -181,6 +181,26 @@ public class LongInitializers {
         }
     }
 
+    static class FinishesInside {  // the subroutine ends only by a break from the one within the loop
+        static int n;
+
+        static {
+            try {
+                n = 3;
+            } finally {
+                int k = 0;
+                while (true) {
+                    try {
+                        n += k;
+                    } finally {
+                        if (++k > 9000) break;
+                    }
+                }
+                n++;
+            }
+        }
+    }
+
     public static void main(String[] args) throws InterruptedException {
         System.out.println(Sums.i + " " + Sums.l + " " + Sums.d + " " + Sums.text);
         System.out.println(Nested.n);
@@ -210,6 +230,7 @@ public class LongInitializers {
             threads[i].join();
             System.out.println(seen[i]);
         }
-        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Copies.failed + " " + Finishes.n);
+        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Copies.failed + " " + Finishes.n + " " +
+            FinishesInside.n);
     }
 }
