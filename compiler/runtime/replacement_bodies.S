@@ -107,10 +107,17 @@ replacement_\name\()_end:
 3:
 .endm
 
-// Takes out the element at edx of the vector esi; the index has been checked.
-.macro remove_element
+// Takes out the element at edx of the vector esi, or goes to `outside` or `missing`. A subclass may have set the
+// count to more than there is room for.
+.macro remove_element outside, missing
     mov ecx, [esi + VECTOR_DATA]
     mov ebx, [esi + VECTOR_COUNT]
+    cmp edx, ebx
+    jae \outside
+    test ecx, ecx
+    jz \missing
+    cmp ebx, [ecx + ARRAY_LENGTH]
+    ja \outside
     dec ebx
     mov [esi + VECTOR_COUNT], ebx
     push esi
@@ -290,29 +297,20 @@ replacement_\name\()_end:
     mov edi, edx
     xor ebx, ebx
     search 9f
-    mov edx, ebx
-    cmp edx, [esi + VECTOR_COUNT]  // `equals` may have made the vector shorter
-    jae 5f
-    remove_element
+    mov edx, ebx                // `equals` may have changed the vector
+    remove_element 5f, 6f
     mov eax, 1
     jmp 4f
 9:  xor eax, eax
 4:  close_frame
 5:  call exc_array_outofbounds
+6:  call exc_null_pointer
     end_body vector_remove_element, 77b, -FRAME
 
 // void Vector.removeElementAt(int)
     body vector_remove_element_at
     open_frame
-    mov ecx, [esi + VECTOR_COUNT]
-    cmp edx, ecx
-    jae 4f
-    mov eax, [esi + VECTOR_DATA]
-    test eax, eax
-    jz 5f
-    cmp ecx, [eax + ARRAY_LENGTH]
-    ja 4f
-    remove_element
+    remove_element 4f, 5f
     close_frame
 4:  call exc_array_outofbounds
 5:  call exc_null_pointer

@@ -23,6 +23,15 @@ public class Replaced {
         }
     }
 
+    /** Says that it has more elements than there is room for. */
+    static class Boaster extends Vector {
+        Boaster(int count) {
+            super(4);
+            addElement("one");
+            elementCount = count;
+        }
+    }
+
     static void strings() {
         String[] strings = {"", "a", "ab", "abc", "abcd", "abcde", "xabcx".substring(1, 4), "bc", "abd", "Abc", "abcdefgh",
                             new String("abcdefgh"), "abcdefgi", "bbcdefgh"};
@@ -77,6 +86,9 @@ public class Replaced {
             }
         }
         System.out.println(failure(vector, 2, new Nosy(vector, -1), 0));
+        Vector boaster = new Boaster(30);
+        Check.that("an element too many", failure(boaster, 4, "one", 0).startsWith("java.lang.ArrayIndexOutOfBounds"));
+        Check.that("all are there", boaster.size() == 30);
         final Vector shrinking = (Vector) vector.clone();
         Object shrinks = new Object() {
             public boolean equals(Object other) {
