@@ -68,6 +68,11 @@ bool alloc_nccb(ClassClass *cb);
 // Replaces an instruction that other threads may be running. Those that come by meanwhile wait there; once it
 // returns, all threads run the new one. The first two bytes lie within a cache line.
 void replace_running_code(uint8_t *site, const uint8_t *code, int n);
+// A word within an instruction that other threads may be running, such as a call's distance. It lies within a
+// cache line, but on no boundary: only a locked instruction writes it in one piece on every processor.
+inline void replace_word(void *place, uint32_t word) {
+    asm volatile("xchgl %0, %1" : "+r"(word), "+m"(*static_cast<uint32_t *>(place)) : : "memory");
+}
 
 void mem_dump();                        // checks the whole structure; prints it once a check has failed
 uint32_t parse_size(const char *text);  // "1.5M", "512K", "4194304"; 0 when it does not parse

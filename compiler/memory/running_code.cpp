@@ -38,9 +38,9 @@ static void serialise_processors() {
 // Twice: an emulated processor may be translating the old code while another writes, and would keep it.
 static void replace_head(uint8_t *site, uint16_t head) {
     auto *place = reinterpret_cast<uint16_t *>(site);
-    __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
-    serialise_processors();  // nobody has the old head any more, or is about to
-    __atomic_store_n(place, head, __ATOMIC_SEQ_CST);
+    __atomic_exchange_n(place, head, __ATOMIC_SEQ_CST);  // in one piece, see replace_word
+    serialise_processors();                              // nobody has the old head any more, or is about to
+    __atomic_exchange_n(place, head, __ATOMIC_SEQ_CST);
 }
 
 void replace_running_code(uint8_t *site, const uint8_t *code, int n) {

@@ -21,7 +21,7 @@ backpatch_invocation:
     mov ecx, [esp + 12]         // the caller's return address
     add eax, BACKPATCH_RETURN
     sub eax, ecx
-    mov [ecx - 4], eax
+    xchg [ecx - 4], eax         // see replace_word
     pop ecx
     pop eax
     ret
@@ -133,7 +133,7 @@ invokeinterface:
     mov [ecx + INTERFACE_SITE_METHOD], eax
     mov eax, offset invokeinterface_quick
     sub eax, ecx
-    mov [ecx - 4], eax
+    xchg [ecx - 4], eax         // see replace_word
     pop ecx
     pop edx
     pop eax

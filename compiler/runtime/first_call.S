@@ -94,7 +94,7 @@ patch_caller:
     mov eax, [eax + MB_COMPILED_CODE]
     mov ecx, [ebp + 8]
     sub eax, ecx
-    mov [ecx - 4], eax
+    xchg [ecx - 4], eax         // see replace_word
     jmp enter_compiled
 
 // Runs the method through its invoker in the machine. Returns its result to the compiled caller, or raises there

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "machine/link_vector.h"
+#include "memory/code.h"
 
 struct GateCall {
     uint32_t edi, esi, ebp, esp, ebx, edx, ecx, eax;
@@ -14,8 +15,7 @@ struct GateCall {
 
 // Points the call that ends at `return_address` at another routine.
 inline void redirect_call(uint8_t *return_address, const void *target) {
-    auto *displacement = reinterpret_cast<volatile uint32_t *>(return_address - 4);
-    *displacement = reinterpret_cast<uintptr_t>(target) - reinterpret_cast<uintptr_t>(return_address);
+    replace_word(return_address - 4, static_cast<const uint8_t *>(target) - return_address);
 }
 
 // The entry, resolved now if need be. False with an exception pending.

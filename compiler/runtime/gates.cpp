@@ -63,7 +63,8 @@ void gen_gate_routine(methodblock *mb) {
 // within a cache line, the jump stays as it is: what it leads to looks at `never_compile` first.
 static void redirect_jump(char *at, const void *target) {
     constexpr int CACHE_LINE = 64;
-    if (reinterpret_cast<uintptr_t>(at + 1) % CACHE_LINE <= CACHE_LINE - 4) set_jump_target(at, target);
+    if (reinterpret_cast<uintptr_t>(at + 1) % CACHE_LINE <= CACHE_LINE - 4)
+        replace_word(at + 1, static_cast<const char *>(target) - (at + JUMP_SIZE));
 }
 
 void redirect_gate_to_vm_invoker(methodblock *mb) {
