@@ -97,6 +97,7 @@ struct memop {
     int32_t reg_high;
     uint32_t mem_class;  // MemClassBits of the access
     op_desc src1, src2;  // what base and index were made from
+    uint32_t shared;     // registers that were held before: whoever holds them releases them
     cattr *def;          // the folded definition
 };
 enum MemopType : char { OPM_MEMORY = 'M', OPM_REGISTER = 'R', OPM_IMMEDIATE = 'I' };

@@ -156,22 +156,19 @@ void gen_store_constant(inst_attr *ia, const memop &m, int i, int32_t value) {
     gen_move_mm_i4_cs(ia, base, m.ireg, m.scale, disp, value, size_of_word(m), store_class(ia, m));
 }
 
-static void store_register(inst_attr *ia, const memop &m, int i, int reg) {
-    gen_store_register(ia, m, i, reg);
-    release(ia, reg);
-}
-
 static void store_word(inst_attr *ia, const memop &m, int i, const op_desc &value) {
-    if (is_op_immediate(value))
-        gen_store_constant(ia, m, i, get_int_immval(value));
-    else
-        store_register(ia, m, i, read_operand(ia, value, m.size == SZ_BYTE ? BYTE_REGS : ANY_REG));
+    if (is_op_immediate(value)) return gen_store_constant(ia, m, i, get_int_immval(value));
+    const uint32_t held = ia->curr_int_reg_status.hot;
+    const int reg = read_operand(ia, value, m.size == SZ_BYTE ? BYTE_REGS : ANY_REG);
+    gen_store_register(ia, m, i, reg);
+    if (!(held & reg_mask(reg))) release(ia, reg);  // `a[(int) l] = l`: the other word needs the address, too
 }
 
 static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {
     const int reg = copy_operand(ia, value, VACANT_OP);
     gen_shift_gr_i4(ia, SHIFT_SAR, reg, 31);
-    store_register(ia, m, 1, reg);
+    gen_store_register(ia, m, 1, reg);
+    release(ia, reg);
 }
 
 static void store_long(inst_attr *ia, const op_pair &value, const memop &m) {

@@ -131,7 +131,9 @@ static memop memop_of_value(inst_attr *ia, const op_desc &op) {
 
 bool memop_from_operand(inst_attr *ia, memop *m, const op_desc &op, cattr **slot) {
     cattr **load = memop_is_used(ia, op, slot);
+    const uint32_t held = ia->curr_int_reg_status.hot;
     *m = load ? memop_of_load(ia, *load) : memop_of_value(ia, op);
+    m->shared = held;  // `i < a[i]`: the comparison still wants i
     m->folded = load != nullptr;
     return m->folded;
 }
@@ -167,7 +169,7 @@ int memop_to_registers(inst_attr *ia, memop *m, uint32_t regs, bool both_words) 
 
 void memop_release(inst_attr *ia, memop *m, uint32_t keep) {
     if (!m->folded) return;
-    for (int reg : set_bits(address_registers(*m) & ~keep)) release(ia, ireg_to_reg(reg));
+    for (int reg : set_bits(address_registers(*m) & ~(keep | m->shared))) release(ia, ireg_to_reg(reg));
     invalidate_lastuse_oprnd(ia, m->src1);
     invalidate_lastuse_oprnd(ia, m->src2);
 }

@@ -67,7 +67,62 @@ public class MemoryOperands {
         return sum;
     }
 
+    // Other values take all registers, and the index is still wanted when its element comes.
+    static int besideIndex(short[] t, int i) {
+        int a = 3, b = 5, c = 7, d = 9, e = 12, f = 8;
+        while (i < t[i]) {
+            i++;
+            a += b;
+            b += c;
+            c ^= d;
+            d += e;
+            e ^= f;
+            f += a;
+        }
+        return a ^ b ^ c ^ d ^ e ^ f ^ i;
+    }
+
+    static int besideLong(int a, int b, int c, long[] t, long l) {
+        int d = a * 3, e = b ^ c;
+        a += b;
+        b ^= c;
+        c += d;
+        return l < t[(int) l] ? a ^ b * c ^ d * e : a * b ^ c * d ^ e;
+    }
+
+    // So is the address when the second half of the long comes.
+    static int placeItself(long[] t, long l, int a) {
+        int b = a * 3, c = a ^ 2, d = a + 3, e = a - 5, f = a | 7;
+        for (int k = 0; k < 7; k++) {
+            a += b;
+            b ^= c;
+            c += d;
+            d ^= e;
+            e += f;
+            f ^= a;
+            t[(int) l] = l;
+            a += b;
+            b ^= c;
+            c += d;
+            d ^= e;
+            e += f;
+            f ^= a;
+            l = l + a & 7;
+        }
+        return a ^ b ^ c ^ d ^ e ^ f;
+    }
+
+    static void underPressure() {
+        short[] steps = {3, 1, 5, 9, 2};
+        long[] next = {3, 0, 5, 2}, places = {-1, -1, -1, -1, -1, -1, -1, -1};
+        for (int i = 0; i < 4; i++) System.out.println(besideIndex(steps, i) + " " + besideLong(i, 3, 4, next, i));
+        System.out.print(placeItself(places, 3, 20));
+        for (int i = 0; i < 8; i++) System.out.print(" " + places[i]);
+        System.out.println();
+    }
+
     public static void main(String[] args) {
+        underPressure();
         MemoryOperands a = new MemoryOperands(), b = new MemoryOperands();
         b.l = 5;
         b.i = -9;
