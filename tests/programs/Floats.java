@@ -193,7 +193,25 @@ public class Floats {
         return a - b * c + d / e - f;
     }
 
+    private static double kept;
+    private final double[] elements = new double[2];
+    private double own;
+
+    /** What is stored has the range of its type from there on, also for who reads it at once. */
+    private static void stored(Floats o, double x, double factor, double expected) {
+        kept = x * factor;
+        Check.equal("static", kept / factor, expected);
+        o.elements[1] = x * factor;
+        Check.equal("element", o.elements[1] / factor, expected);
+        o.own = x;
+        o.own *= factor;
+        o.own /= factor;
+        Check.equal("field", o.own, expected);
+    }
+
     public static void main(String[] args) {
+        stored(new Floats(), 1e300, 1e10, INFINITY);
+        stored(new Floats(), 1e-300, 1e-100, 0);
         Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
         special();
         comparisons();

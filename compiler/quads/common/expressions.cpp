@@ -225,7 +225,7 @@ int16_t enter_exprtable(const Walk &w, const cattr *c, int weight) {
 }
 
 // The value that a store leaves where the load would find it. Smaller types than int are cut, so they don't
-// count.
+// count. Nor do doubles: what the x87 unit has computed may be beyond their range, and infinite in memory.
 int16_t enter_store(const Walk &w, const cattr *c, int weight) {
     exprtable_entry entry{};
     const dunit *value;
@@ -250,6 +250,7 @@ int16_t enter_store(const Walk &w, const cattr *c, int weight) {
     }
     if (!is_local_dunit(value)) return NO_EXPR;
     entry.type = Get_type_dunit(value);
+    if (entry.type == QTYPE_DOUBLE) return NO_EXPR;
     entry.opc = load_of(c, entry.type);
     const int16_t found = search_exprtable(w.g, entry, nullptr, weight);
     if (found >= 0) w.g.exprtable[found].stored = true;
