@@ -43,9 +43,10 @@ int copy_operand(inst_attr *ia, const op_desc &operand, const op_desc &result, u
     if (is_op_immediate(op)) {
         gen_move_gr_i4(ia, reg, get_int_immval(op));
     } else {
+        const uint32_t held = ia->curr_int_reg_status.hot;
         const int source = read_operand(ia, op);
         gen_move_gr_gr(ia, reg, source);
-        release(ia, source);
+        if (!(held & reg_mask(source))) release(ia, source);  // `k = l << l`: still the count
     }
     return reg;
 }
