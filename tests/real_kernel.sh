@@ -2,7 +2,7 @@
 # tests/real_kernel.sh: runs unit tests and Java programs on a Linux kernel that runs 32-bit programs itself.
 #
 # The emulator that runs them elsewhere answers system calls, signals and segment tables in its own way. Here Debian's
-# kernel does, started in an emulated machine with two processors. Installs and builds first what is missing; takes
+# kernel does, started in an emulated machine with four processors. Installs and builds first what is missing; takes
 # some minutes. The last line reads "N passed, N failed"; the status is 1 when any failed.
 
 source "$(dirname "$(readlink -f "${BASH_SOURCE[0]}")")/../tools/build.sh" || exit 1
@@ -97,7 +97,7 @@ chmod +x "$system/init"
 
 # Left out: what the firmware says before the first line of `init`, and its colours. The kernel hands words with "="
 # that it does not know to `init` as its environment.
-qemu-system-x86_64 -m 4096 -smp 2 -cpu max -display none -serial stdio -monitor none -no-reboot \
+qemu-system-x86_64 -m 4096 -smp 4 -cpu max -display none -serial stdio -monitor none -no-reboot \
     -kernel "$(ls "$kernel"/boot/vmlinuz-* | head -n 1)" -initrd "$work/archive" \
     -append "console=ttyS0 quiet panic=-1 BUILD=$build" </dev/null |
     tr -d '\r' | sed -n 's/\x1b\[[0-9;?]*[a-zA-Z]//g; /reboot: Power down/d; /Linux /,$p' | tee "$work/log"
