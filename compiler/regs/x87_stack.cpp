@@ -339,7 +339,6 @@ void define_fp_value(inst_attr *ia, int position) {
 }
 
 void forget_fp_value(inst_attr *ia, int position) {
-    jit_assert(position >= ia->N_FP_CACHE_REG);
     _invalidate_fp_cache_regs(ia, ~(1u << fp_slot(position)));
 }
 

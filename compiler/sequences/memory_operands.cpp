@@ -51,7 +51,7 @@ bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
     if (!is_left_to_reader(ia, dst, slot)) return false;
     // What the local held before is dead, though nothing takes its place.
     const int old = is_op_fp_kind(dst) ? query_fp_oprnd(ia, dst) : -1;
-    if (old >= ia->N_FP_CACHE_REG) {
+    if (old >= 0) {
         forget_fp_value(ia, old);
         drop_dead_fp_values(ia);
     }

@@ -67,6 +67,22 @@ public class MemoryOperands {
         return sum;
     }
 
+    // The value that `last` has lost is still in its register when an element becomes `next` by way of it.
+    static double handedOn(float[] a, float[] b) {
+        float last = 7;
+        double next = 0.5, sum = 0;
+        for (int i = 0; i < a.length; i++) {
+            sum += next * next;
+            sum *= next;
+            sum += next;
+            if (i != 1) sum += last;
+            last = a[i];
+            next = last;
+            last = b[i];
+        }
+        return sum;
+    }
+
     // Other values take all registers, and the index is still wanted when its element comes.
     static int besideIndex(short[] t, int i) {
         int a = 3, b = 5, c = 7, d = 9, e = 12, f = 8;
@@ -134,6 +150,7 @@ public class MemoryOperands {
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
         for (int i = 0; i < 8; i++) System.out.print(byLong(i) + " ");
         for (long l = 0; l < 2; l++) System.out.print(besideItself(new long[] {a.l, -a.l}, l & a.l) + " ");
-        System.out.println(widened(new float[] {1.5f, 2.25f, 4, 8}, 1, 100));
+        float[] floats = {1.5f, 2.25f, 4, 8};
+        System.out.println(widened(floats, 1, 100) + " " + handedOn(floats, new float[] {3, 5, 6, 9}));
     }
 }
