@@ -193,6 +193,19 @@ public class Floats {
         return a - b * c + d / e - f;
     }
 
+    /** Each round computes a square that only `unread` wants; the sum beside it keeps its register. */
+    private static double besideUnread(int rounds) {
+        double square = 2, sum = 3, unread = 0;
+        for (int i = 0; i < rounds; i++) {
+            unread = square * 3;
+            square = one - i;
+            sum += 2;
+            square *= square;
+            if (i == 100) sum = Math.exp(sum);
+        }
+        return sum;
+    }
+
     private static double kept;
     private final double[] elements = new double[2];
     private double own;
@@ -213,6 +226,7 @@ public class Floats {
         stored(new Floats(), 1e300, 1e10, INFINITY);
         stored(new Floats(), 1e-300, 1e-100, 0);
         Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
+        Check.equal("beside unread", besideUnread(8), 19);
         special();
         comparisons();
         library();

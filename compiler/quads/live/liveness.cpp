@@ -76,22 +76,22 @@ int LiveVar_Q_Init_DataFlow(methodinformation *minfo, void *pass, FlowT *flow, i
 }
 
 // Marks an operation's operands: is their local dead after the operation? A source that is the destination,
-// too, is not, so code generation may forget every marked local when the operation is done.
+// too, is not, even if nobody reads the result: code generation may take over every marked local's register
+// for what it computes, and forget the local when the operation is done.
 void mark_operands(const methodinformation *minfo, cattr *c, uint32_t *live) {
     const auto mark = [](dunit *operand, bool lives) {
         operand->u.tag = lives ? operand->u.tag & ~TAG_LASTUSE : operand->u.tag | TAG_LASTUSE;
     };
     const LocalWords result = members_of(minfo, dest_cattr(c));
-    uint32_t result_lives = 0;  // a bit for each word
-    for (int i = 0; i < result.n; i++) result_lives |= get_bit(live, result.first + i) << i;
+    bool result_lives = false;
+    for (int i = result.first; i < result.end(); i++) result_lives |= get_bit(live, i), clear_bit(live, i);
     if (result.n > 0) mark(dest_cattr(c), result_lives);
-    for (int i = 0; i < result.n; i++) clear_bit(live, result.first + i);
     for_each_source_backward(c, [&](dunit *source) {
         const LocalWords m = members_of(minfo, source);
         if (m.n == 0) return;
         bool lives = false;
         for (int j = m.first; j < m.end(); j++) {
-            lives |= get_bit(live, j) || (result.has(j) && result_lives >> (j - result.first) & 1);
+            lives |= get_bit(live, j) || result.has(j);
             set_bit(live, j);
         }
         mark(source, lives);
