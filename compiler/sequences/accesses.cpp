@@ -161,7 +161,7 @@ static void store_word(inst_attr *ia, const memop &m, int i, const op_desc &valu
     const uint32_t held = ia->curr_int_reg_status.hot;
     const int reg = read_operand(ia, value, m.size == SZ_BYTE ? BYTE_REGS : ANY_REG);
     gen_store_register(ia, m, i, reg);
-    if (!(held & reg_mask(reg))) release(ia, reg);  // `a[(int) l] = l`: the other word needs the address, too
+    release_taken(ia, reg, held);  // `a[(int) l] = l`: the other word needs the address, too
 }
 
 static void store_sign(inst_attr *ia, const memop &m, const op_desc &value) {

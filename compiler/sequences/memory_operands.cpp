@@ -169,7 +169,7 @@ int memop_to_registers(inst_attr *ia, memop *m, uint32_t regs, bool both_words) 
 
 void memop_release(inst_attr *ia, memop *m, uint32_t keep) {
     if (!m->folded) return;
-    for (int reg : set_bits(address_registers(*m) & ~(keep | m->shared))) release(ia, ireg_to_reg(reg));
+    for (int reg : set_bits(address_registers(*m) & ~keep)) release_taken(ia, ireg_to_reg(reg), m->shared);
     invalidate_lastuse_oprnd(ia, m->src1);
     invalidate_lastuse_oprnd(ia, m->src2);
 }

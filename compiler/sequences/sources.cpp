@@ -46,7 +46,7 @@ int copy_operand(inst_attr *ia, const op_desc &operand, const op_desc &result, u
         const uint32_t held = ia->curr_int_reg_status.hot;
         const int source = read_operand(ia, op);
         gen_move_gr_gr(ia, reg, source);
-        if (!(held & reg_mask(source))) release(ia, source);  // `k = l << l`: still the count
+        release_taken(ia, source, held);  // `k = l << l`: still the count
     }
     return reg;
 }
@@ -73,6 +73,9 @@ int load_constant(inst_attr *ia, int32_t value, uint32_t regs) {
 
 void release(inst_attr *ia, int reg) {
     if (is_ireg_hot(ia, reg_to_ireg(reg))) _free_int_reg(ia, reg_to_ireg(reg));
+}
+void release_taken(inst_attr *ia, int reg, uint32_t held) {
+    if (!(held & reg_mask(reg))) release(ia, reg);
 }
 void discard(inst_attr *ia, int reg) { _free_int_reg(ia, reg_to_ireg(reg), reg_mask(reg), false); }
 

@@ -31,6 +31,8 @@ int load_constant(inst_attr *ia, int32_t value, uint32_t regs = ANY_REG);
 // A cached local stays cached, scratch is free again. Does nothing the second time: two sources may share a
 // register.
 void release(inst_attr *ia, int reg);
+// The same for a register that was taken while those of `held` were hot: whoever holds it already keeps it.
+void release_taken(inst_attr *ia, int reg, uint32_t held);
 void discard(inst_attr *ia, int reg);  // the same for a register that was changed: it caches nothing
 // The register holds the result from now on. A vacant one: nobody wants it.
 void bind_result(inst_attr *ia, const op_desc &result, int reg);
