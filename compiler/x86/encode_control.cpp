@@ -99,12 +99,7 @@ int _gen_call_mreg(inst_attr *ia, int reg, int disp) {
 }
 
 int _gen_call_through(inst_attr *ia, uint32_t word) {
-    Instruction i;
-    begin_instruction(i, ia);
-    SAY(i, "  call [%08xh]", word);
-    put_byte(i, 0xFF);
-    put_memory(i, DIGIT(2), word, 0, 0, 0);
-    return end_call(ia, end_instruction(i));
+    return end_call(ia, through_memory(ia, "call", 2, word, 0, 0, 0));
 }
 
 static int call_rel32(inst_attr *ia, uint32_t target, const char *name) {

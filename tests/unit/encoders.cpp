@@ -50,6 +50,7 @@ static const struct Row {
     {"FF 50 44", "call [eax+68]", [](ia_t ia) { return _gen_call_mreg(ia, EAX, 0x44); }},
     {"FF 11", "call [ecx+0]", [](ia_t ia) { return _gen_call_mreg(ia, ECX, 0); }},
     {"FF 92 00 01 00 00", "call [edx+256]", [](ia_t ia) { return _gen_call_mreg(ia, EDX, 256); }},
+    {"FF 15 00 00 40 C0", "call [c0400000h]", [](ia_t ia) { return _gen_call_through(ia, 0xC0400000); }},
     {"FF D1", "call ecx", [](ia_t ia) { return _gen_call_gr(ia, ECX); }},
     {"E8 BE BA FE CA", "call", [](ia_t ia) { return _gen_call(ia, TARGET_PATCHED_LATER); }},
     {"C3", "ret", [](ia_t ia) { return _gen_ret(ia); }},
