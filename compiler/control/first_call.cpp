@@ -169,7 +169,10 @@ static bool refuses_transfer(const methodblock *mb) {
 extern "C" int jit_fast_compile(methodblock *mb, ExecEnv *ee, void *transfer_point, void *rejit) noexcept {
     jit_assert(mb && ee);
     if (transfer_point && refuses_transfer(mb)) return 1;
-    if (is_compiled(mb)) return may_enter(mb, transfer_point);
+    if (is_compiled(mb)) {
+        if (ee->zone_open) rearm_guard();  // the probe of the stack, before this call, may have opened it
+        return may_enter(mb, transfer_point);
+    }
     print_rtfile("Lock semaphore by Thread EE=%x [%s/%s]\n", word(ee), mb->fb.clazz->name, mb->fb.name);
     vm.monitors->compile_lock(mb, ee);
     int result;
