@@ -56,7 +56,9 @@ fieldblock *find_field(ClassClass *cb, const char *name, const char *signature) 
     };
     for (ClassClass *c = cb; c; c = c->superclass) {
         if (fieldblock *fb = own(c)) return fb;
-        for (int i = 0; i < c->interfaces->count; ++i) {
+        // Those of its own interfaces hide the superclass's. Each interface stands behind those it extends.
+        const int inherited = c->superclass ? c->superclass->interfaces->count : 0;
+        for (int i = c->interfaces->count - 1; i >= inherited; --i) {
             if (fieldblock *fb = own(c->interfaces->entries[i].interface)) return fb;
         }
     }

@@ -147,6 +147,12 @@ Next:
     getstatic Corners/initial I
     ldc 1855563824
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "inherited field that hides another"
+    getstatic Fields$Heir/rank I
+    getstatic Fields$Faced/rank I
+    isub
+    bipush 28
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "handler that dead code calls"
     iconst_0
     invokestatic Corners/deadCall(I)Ljava/lang/Object;

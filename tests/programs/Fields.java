@@ -11,6 +11,13 @@ public class Fields implements Runnable {
     static long total;
     int ticks;
 
+    // Corners asks for the rank of the last two.
+    interface Old { int rank = 1; }
+    interface New extends Old { int rank = 2; }
+    static class Own implements New { static int rank = 30; }
+    static class Heir extends Own { }
+    static class Faced implements New { }
+
     static int throwsHalfWay(Fields f, int n) {
         try {
             for (int i = 0; i < n; i++) {
