@@ -149,6 +149,12 @@ public class Library {
         Check.that("removed", v.removeElement(new Integer(2)) && !v.removeElement("old"));
         Check.equal("changed", v + " " + copy.size() + " " + v.lastElement(), "[1, 0, 1, 2, new] 6 new");
         try {
+            v.setSize(-1);
+            Check.that("negative size", false);
+        } catch (ArrayIndexOutOfBoundsException e) {
+            Check.equal("as before", v.size(), 5);
+        }
+        try {
             v.elementAt(5);
             Check.that("no exception behind the last element", false);
         } catch (ArrayIndexOutOfBoundsException e) {

@@ -49,7 +49,7 @@ public class Vector implements Cloneable {
 
     public final synchronized void setSize(int size) {
         ensureCapacity(size);
-        while (elementCount > size) elementData[--elementCount] = null;
+        for (int i = size; i < elementCount; i++) elementData[i] = null;
         elementCount = size;
     }
 
