@@ -63,11 +63,14 @@ void for_name(NativeCall &c) {
     bool possible = name.find('/') == std::string::npos && is_class_name(file_name.c_str());
     ClassClass *cb = possible ? find_class(file_name.c_str(), c.ee) : nullptr;
     if (!cb) {
-        // Only the class itself counts as not found; one that it needs stays the error that it is.
-        Object *error = take_exception(c.ee);
-        if (error && !(strcmp(class_of(error)->name, "java/lang/NoClassDefFoundError") == 0 &&
-                       exception_text(error) == file_name)) {
-            return throw_object(c.ee, error);
+        // Only the class itself, or that of an array's elements, counts as not found; one that it needs stays
+        // the error that it is.
+        if (Object *error = take_exception(c.ee)) {
+            const std::string missing = exception_text(error);
+            if (strcmp(class_of(error)->name, "java/lang/NoClassDefFoundError") != 0 ||
+                (missing != file_name && !file_name.ends_with("[L" + missing + ";"))) {
+                return throw_object(c.ee, error);
+            }
         }
         return c.fail("java/lang/ClassNotFoundException", name.c_str());
     }

@@ -203,12 +203,15 @@ public class Initialisation {
 
         Class.forName("Initialisation$Lonely");
         expect("forName", "Lonely");
-        try {
-            Class.forName("no.such.Thing");
-        } catch (ClassNotFoundException e) {
-            step(e.getMessage(), 0);
+        String[] missing = {"no.such.Thing", "[[Lno.such.Thing;"};
+        for (int i = 0; i < missing.length; i++) {
+            try {
+                Class.forName(missing[i]);
+            } catch (ClassNotFoundException e) {
+                step(e.getMessage(), 0);
+            }
         }
-        expect("missing class", "no.such.Thing");
+        expect("missing classes", "no.such.Thing [[Lno.such.Thing;");
         Check.equal("newInstance", Class.forName("java.util.Vector").newInstance().toString(), "[]");
         Check.equal("class literal", Child.class.getName() + " " + int[][].class + " " + Faced.class,
             "Initialisation$Child class [[I interface Initialisation$Faced");
