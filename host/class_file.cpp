@@ -310,7 +310,7 @@ void read_attributes(Reader &in, ClassClass *cb) {
 static bool is_class_name(const char *text, const char *end) {
     char before = '/';
     for (; text < end; before = *text++) {
-        if (*text == '.' || *text == ';' || *text == '[' || (*text == '/' && before == '/')) return false;
+        if (strchr(".;[()", *text) || (*text == '/' && before == '/')) return false;
     }
     return before != '/';
 }

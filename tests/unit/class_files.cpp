@@ -109,6 +109,7 @@ const Method methods[] = {
      {3, 3, 3, 197, 0, 15, 3, 87, 177}},
     {"array of type 12", "unknown type", "()V", 1, 0, {3, 188, 12, 87, 177}},
     {"interface call with a wrong count", "malformed call", "()V", 1, 0, {1, 185, 0, 20, 2, 0, 177}},
+    {"class whose name ends the arguments", "malformed", "(La)b;)V", 0, 1, {177}},
     {"return of another type", "return of the wrong type", "()J", 1, 0, {3, 172}},
     {"wide before add", "wide before", "()V", 2, 0, {196, 96, 0, 0, 177}},
     {"handler out of range", "exception range", "()V", 1, 0, {0, 177}, {{0, 1, 2, 0}}},
