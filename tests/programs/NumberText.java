@@ -72,6 +72,8 @@ public class NumberText {
             {"8388608.0", new Float(8388608f)},
             {"2.0E-44", new Float(14 * Float.MIN_VALUE)},
             {"3.1415927", new Float((float) Math.PI)},
+            {"35792.438", new Float(35792.4375f)},
+            {"182360.62", new Float(182360.625f)},
             {"-7.0", new Float(-7f)},
         };
         for (int i = 0; i < rows.length; i++) {

@@ -72,7 +72,8 @@ final class FloatText {
         } while (!low && !high);
 
         if (count > 1) {
-            if (high && (!low || rest.comparePlus(rest, unit) >= 0)) digits[count - 1]++;
+            int raised = (digit & 1) != 0 ? 0 : 1;  // in the middle between both, the even one
+            if (high && (!low || rest.comparePlus(rest, unit) >= raised)) digits[count - 1]++;
         } else {
             // One would do; of two digits, take the nearest.
             if (digit == 0) {
