@@ -51,6 +51,8 @@ public class NumberText {
             {"9007199254740993.00000000000000000000000000000000000001", new Double(9007199254740994.0)},
             {"1.7976931348623158079e308", new Double(Double.MAX_VALUE)},
             {"1.7976931348623159e308", new Double(Double.POSITIVE_INFINITY)},
+            {"3.5953862697246318154e308", new Double(Double.POSITIVE_INFINITY)},
+            {"-5e308", new Double(Double.NEGATIVE_INFINITY)},
             {"2.4703282292062327208e-324", new Double(0)},
             {"2.4703282292062328e-324", new Double(Double.MIN_VALUE)},
             {"2.2250738585072011e-308", new Double(2.225073858507201E-308)},

@@ -160,12 +160,13 @@ final class FloatText {
 
         if (number.isZero() || exponent + digits < -400) return sign;
         if (exponent + number.bits() / 4 > 400) return sign | infinity;
-        return sign | Math.min(nearest(number, (int) exponent, precision, leastExponent), infinity);
+        long bits = nearest(number, (int) exponent, precision, leastExponent);
+        return sign | (bits < 0 || bits > infinity ? infinity : bits);
     }
 
     /**
      * number x 10^exponent, rounded to the type; a number that is too large gives bits at or above
-     * infinity's.
+     * infinity's, up to the sign bit.
      */
     private static long nearest(Natural number, int exponent, int precision, int leastExponent) {
         Natural divisor = new Natural(1);
