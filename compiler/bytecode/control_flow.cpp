@@ -1,7 +1,6 @@
 // Links the blocks: successors, predecessor counts, subroutines and exception ranges; then loops and order.
 
 #include <algorithm>
-#include <cstring>
 
 #include "bytecode/front_end.h"
 #include "bytecode/idioms.h"

@@ -4,8 +4,6 @@
 // before it: block 1 is entered once, since later passes put the copies of register arguments there. When a
 // running loop is entered, block 1 leads there, and what lies before the loop is unreachable.
 
-#include <algorithm>
-
 #include "bytecode/traversal.h"
 #include "dump/dump.h"
 #include "memory/code.h"

@@ -2,8 +2,6 @@
 
 #include "control/driver.h"
 
-#include <cstring>
-
 #include "dump/dump.h"
 #include "ir/frame.h"
 #include "machine/link_vector.h"

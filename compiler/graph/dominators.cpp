@@ -10,7 +10,6 @@
 #include "memory/bits.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
-#include "trace/assert.h"
 
 namespace {
 

@@ -13,7 +13,6 @@
 
 #include "memory/pool.h"
 #include "graph/graph.h"
-#include "trace/assert.h"
 
 namespace {
 

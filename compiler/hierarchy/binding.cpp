@@ -3,9 +3,6 @@
 // A positive answer leaves a record with the class that declares the method. Patch sites are hung on it, and
 // it goes, with all of them patched, when a class is loaded that ends it.
 
-#include <algorithm>
-#include <cstring>
-
 #include "hierarchy/records.h"
 #include "ir/options.h"
 #include "memory/committed_code.h"

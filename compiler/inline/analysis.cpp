@@ -11,7 +11,6 @@
 #include "ir/frame.h"
 #include "ir/method_status.h"
 #include "memory/pool.h"
-#include "trace/channels.h"
 #include "trace/trace.h"
 
 // Within a caller's loop their registers would be missed more than the call costs.

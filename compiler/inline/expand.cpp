@@ -11,12 +11,10 @@
 // The tables of the method are void afterwards, see graph/graph.h.
 
 #include <algorithm>
-#include <iterator>
 
 #include "inline/inliner.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
-#include "trace/assert.h"
 
 namespace {
 

@@ -9,7 +9,6 @@
 #include "ir/signature.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
-#include "trace/assert.h"
 
 constexpr int FARTHEST = 200;  // in operations: nobody looks further for who makes an argument
 

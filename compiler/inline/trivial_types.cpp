@@ -2,7 +2,7 @@
 //
 // Only the method's own bytes count; nothing is resolved.
 
-#include <iterator>
+#include <initializer_list>
 
 #include "inline/inline.h"
 #include "ir/bytecodes.h"

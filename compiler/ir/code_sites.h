@@ -12,7 +12,6 @@
 
 #ifdef __cplusplus
 #include <cstddef>
-#include <iterator>
 
 #include "ir/registers.h"
 

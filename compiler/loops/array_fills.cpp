@@ -13,7 +13,6 @@
 #include "loops/loops.h"
 #include "machine/object.h"
 #include "graph/graph.h"
-#include "trace/assert.h"
 
 int filled_type(const cattr *store) {
     switch (Get_TYPE(store)) {

@@ -13,7 +13,6 @@
 #include "loops/loops.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
-#include "trace/assert.h"
 
 namespace {
 

@@ -15,7 +15,6 @@
 
 #include "ir/effects.h"
 #include "regs/reg_state.h"
-#include "x86/moves.h"
 
 namespace {
 

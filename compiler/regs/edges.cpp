@@ -4,8 +4,6 @@
 // First the values that the target keeps in memory go there; then registers move, all at once in effect; then
 // what only memory holds is loaded. Integer registers and the x87 stack know nothing of each other.
 
-#include <algorithm>
-
 #include "regs/reg_state.h"
 #include "x86/emit.h"
 #include "x86/moves.h"

@@ -1,6 +1,5 @@
 // Float and double arithmetic, and moves between floating-point locals.
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 

@@ -7,7 +7,6 @@
 
 #include "ir/effects.h"
 #include "regs/regs.h"
-#include "runtime/runtime.h"
 #include "sequences/accesses.h"
 #include "sequences/fp_operands.h"
 #include "sequences/joined.h"

@@ -5,7 +5,6 @@
 #include "ir/processor.h"
 #include "trace/trace.h"
 #include "sequences/int_arithmetic.h"
-#include "sequences/linkage.h"
 #include "x86/moves.h"
 #include "sequences/sequences.h"
 #include "sequences/sources.h"

@@ -5,7 +5,6 @@
 
 #include "ir/processor.h"
 #include "sequences/int_arithmetic.h"
-#include "sequences/linkage.h"
 #include "sequences/sequences.h"
 #include "sequences/sources.h"
 #include "x86/throws.h"

@@ -2,8 +2,6 @@
 
 #include "sequences/linkage.h"
 
-#include <utility>
-
 #include "memory/pool.h"
 #include "regs/regs.h"
 #include "trace/trace.h"

@@ -2,7 +2,6 @@
 
 #include "sequences/operands.h"
 
-#include "ir/processor.h"
 #include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"

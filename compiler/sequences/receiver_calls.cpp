@@ -3,7 +3,6 @@
 
 #include "memory/pool.h"
 #include "runtime/runtime.h"
-#include "trace/trace.h"
 #include "sequences/calls.h"
 #include "sequences/direct_calls.h"
 #include "sequences/sequences.h"

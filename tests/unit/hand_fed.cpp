@@ -3,8 +3,6 @@
 //
 // The method is Math.max. `new BitSet(0).set(bit)` asks it how far to grow; the answer shows in `size()`.
 
-#include <unistd.h>
-
 #include "codegen_context.h"
 #include "host/classes.h"
 #include "host/threads.h"

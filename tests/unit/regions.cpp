@@ -4,7 +4,6 @@
 // regions.
 
 #include <map>
-#include <set>
 
 #include "bytecode/bytecode.h"
 #include "control/driver.h"

@@ -1,8 +1,6 @@
 // What the operations of the stack form do, for the evaluator.
 #pragma once
 
-#include <cstring>
-
 #include "bytecode/bytecode.h"
 #include "evaluate.h"
 #include "operators.h"

@@ -1,7 +1,6 @@
 // Walks over stacks of interpreted, compiled and compiling frames in every order, from the frame table's
 // operations.
 
-#include <algorithm>
 #include <cstring>
 
 #include "ir/call_site.h"

@@ -4,7 +4,6 @@
 
 #include "memory/pool.h"
 #include "quads/dataflow.h"
-#include "trace/assert.h"
 
 static uint32_t number(const Ref *ref) { return ref->index << 16 | ref->bb; }
 

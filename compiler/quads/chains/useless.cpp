@@ -3,9 +3,6 @@
 //
 // An access that nobody needs stays: it may be what finds a null.
 
-#include <algorithm>
-#include <cstring>
-
 #include "bytecode/bytecode.h"
 #include "ir/effects.h"
 #include "machine/link_vector.h"

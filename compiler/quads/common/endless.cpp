@@ -16,7 +16,6 @@
 #include <span>
 #include <utility>
 
-#include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/simplify/constants.h"

@@ -4,7 +4,6 @@
 #include "hierarchy/hierarchy.h"
 #include "machine/link_vector.h"
 #include "quads/form/transform.h"
-#include "trace/assert.h"
 
 void emit_null_check(Expansion &x, int slot, bool explicit_test) {
     if (x.c->attr & CATTR_NO_NULLCHECK) return;

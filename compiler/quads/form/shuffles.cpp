@@ -6,7 +6,6 @@
 #include <cstdio>
 
 #include "quads/form/transform.h"
-#include "trace/assert.h"
 
 // A value on one of the two stacks.
 struct Value {

@@ -12,7 +12,6 @@
 #include "graph/until_stable.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
-#include "quads/dataflow.h"
 #include "quads/quads.h"
 #include "trace/trace.h"
 

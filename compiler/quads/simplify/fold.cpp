@@ -6,7 +6,6 @@
 
 #include "quads/simplify/fold.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "ir/effects.h"

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <bit>
 
-#include "ir/effects.h"
 #include "memory/pool.h"
 #include "quads/operations.h"
 #include "quads/quads.h"

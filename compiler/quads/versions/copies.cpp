@@ -6,8 +6,6 @@
 //     before:  -> round -> round          after:  -> round -> round
 //                   \-> call -^                       \-> call -> slow round -> slow round
 
-#include <algorithm>
-
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
 #include "quads/versions/versions.h"

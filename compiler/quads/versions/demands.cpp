@@ -11,7 +11,6 @@
 #include "memory/pool.h"
 #include "quads/operations.h"
 #include "quads/versions/versions.h"
-#include "trace/assert.h"
 
 namespace {
 

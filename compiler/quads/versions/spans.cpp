@@ -8,7 +8,6 @@
 // lie in it, too. The distance is at most what a counter, which grows at least as fast, has before it.
 
 #include <algorithm>
-#include <iterator>
 
 #include "quads/versions/versions.h"
 
