@@ -140,11 +140,11 @@ void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecE
     const uint8_t *pc = code;
     int32_t *sp = stack;  // next free word
 
-    const char *error;       // for `fail`
-    const char *error_text;  //
-    methodblock *callee;     // for `call`
-    Object *receiver;        //
-    int length;              //
+    const char *error, *error_text;  // for `fail`
+    // For `call`.
+    methodblock *callee;
+    Object *receiver;
+    int length;
     RunningLoops loop(mb);
 
 #define NEXT(n)    \

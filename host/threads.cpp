@@ -21,11 +21,11 @@ namespace {
 constexpr int MAX_LOCK_ID = 0x7FFE;
 constexpr int LOCK_ID_SHIFT = 16;
 
-std::mutex threads_mutex;         // of the next four
-JavaThread *live_threads;         //
+std::mutex threads_mutex;  // of the next four
+JavaThread *live_threads;
 std::vector<JavaThread *> ended;  // they may still stand on their stacks
 std::vector<uint32_t> free_ids;   // lock ids of ended threads
-uint32_t last_id;                 //
+uint32_t last_id;
 
 // Frees what ended threads have left. Their last steps are short.
 void clear_ended() {

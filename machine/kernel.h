@@ -20,15 +20,10 @@ enum SysInfoItem {
 int TskQuerySysInfo(int first, int last, void *buf, int size);
 
 enum SetMemFlags {
-    SETMEM_GUARD = 0x1B,     // commit, guard, read, write
-    SETMEM_DECOMMIT = 0x20,  //
+    SETMEM_GUARD = 0x1B,  // commit, guard, read, write
+    SETMEM_DECOMMIT = 0x20,
 };
 
 // For pages of the current thread's guard zone: closes the zone, so that the next overflow is noticed again.
 int TskSetMem(void *p, int size, int flags);
-
-// Shifts of a long as the language defines them: the count's low 6 bits matter.
-long long ll_shl(long long value, int count);
-long long ll_shr(long long value, int count);
-long long ll_ushr(long long value, int count);
 }

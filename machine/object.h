@@ -30,14 +30,13 @@ constexpr int OBJECT_HEADER = 8;  // first field or element
 constexpr int OBJECT_ALIGNMENT = 8;
 
 // ---- Lock word. Every monitor operation preserves bits 0 to 7.
-constexpr uint32_t LOCK_LOW_BYTE = 0x000000FF;    // not the monitor's
-constexpr uint32_t LOCK_IS_ARRAY = 0x00000002;    //
-constexpr uint32_t LOCK_TYPE_MASK = 0x000000F8;   // element type code << 3, 0 for an object
-constexpr uint32_t LOCK_COUNT_ONE = 0x00000100;   // bits 8 to 15: entries beyond the first
-constexpr uint32_t LOCK_COUNT_MASK = 0x0000FF00;  //
+constexpr uint32_t LOCK_LOW_BYTE = 0x000000FF;  // not the monitor's
+constexpr uint32_t LOCK_IS_ARRAY = 0x00000002;
+constexpr uint32_t LOCK_TYPE_MASK = 0x000000F8;  // element type code << 3, 0 for an object
+constexpr uint32_t LOCK_COUNT_ONE = 0x00000100;  // bits 8 to 15: entries beyond the first
+constexpr uint32_t LOCK_COUNT_MASK = 0x0000FF00;
 constexpr uint32_t LOCK_OWNER_MASK = 0x7FFF0000;  // bits 16 to 30: the owner's lock id, 0 = free
 constexpr uint32_t LOCK_INFLATED = 0x80000000;    // the machine manages the lock; bits 8 to 30 are its own
-constexpr uint32_t LOCK_FOREIGN_OWNER = 0x7FFF;   // belongs to no thread: held by hand-written library bodies
 
 // ---- Element type codes of arrays; also the operand of `newarray`, but for references.
 enum ElementType {

@@ -14,7 +14,6 @@
 namespace {
 
 struct scanner {
-    methodinformation *minfo;
     methodblock *mb;
     code_scan *scan;
     int32_t n_backward = 0;
@@ -127,7 +126,7 @@ int find_block_starts(methodinformation *minfo, code_scan *scan) {
     print_codefile_minfo(minfo, "Entering 0th path: %s/%s, %s\n", mb->fb.clazz->name, mb->fb.name,
                          mb->fb.signature);
     scan->entry = entry_offset(minfo);
-    scanner s{minfo, mb, scan};
+    scanner s{mb, scan};
     int n_code = 0;
     for (int pc = 0; pc < mb->code_length;) {
         if (mb->code[pc] == opc_being_rewritten) {
@@ -230,8 +229,8 @@ void mark_reachable_blocks(const methodinformation *minfo, code_scan *scan) {
     while (w.depth > 0) {
         int pc = w.stack[--w.depth];
         jit_assert(get_bit(scan->bv_bbstart, pc));
-        while (pc <
-               mb->code_length) {  // a jsr to a subroutine that never returns may be the last instruction
+        // A jsr to a subroutine that never returns may be the last instruction.
+        while (pc < mb->code_length) {
             if (get_bit(scan->bv_bbstart, pc) && !mark_bit(scan->bv_reached, pc)) break;
             if (!push_successors(w, pc)) break;
             pc += bytecode_length(mb->code, pc);

@@ -95,7 +95,7 @@ static std::string operand_text(const methodinformation *minfo, const cattr *c, 
     const MemClass memclass = Get_memclass_dunit(operand);
     if (memclass == MC_NOT_USE) return {};
     const uint16_t tag = tag_dunit(operand);
-    line.add("%c%c", tag & TAG_MARK_S ? 's' : ' ', tag & TAG_FROM_MEMORY ? 'm' : ' ');
+    line.add(" %c", tag & TAG_FROM_MEMORY ? 'm' : ' ');
     if (has_use_marks(minfo)) add_use_marks(line, minfo, operand);
     char letter = "-LAPNCERGUT?S???"[memclass];
     const QuadType type = Get_type_dunit(operand);

@@ -11,7 +11,7 @@
 #include "graph/graph.h"
 #include "trace/assert.h"
 
-void copy_codeattrs(cattr *const *to, cattr *const *from, int n) {
+static void copy_codeattrs(cattr *const *to, cattr *const *from, int n) {
     for (int i = 0; i < n; ++i) *to[i] = *from[i];
 }
 

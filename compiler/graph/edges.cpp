@@ -17,7 +17,8 @@ static void make_room(methodinformation *minfo, int n) {
     minfo->bb_table_size = size;
 }
 
-void move_term_bb(methodinformation *minfo, bbattribute *exit, int number) {
+// To a free place in the table, with all edges to it.
+static void move_term_bb(methodinformation *minfo, bbattribute *exit, int number) {
     for (int i = 1; i < exit->bb_id; ++i) {
         bbattribute *bb = minfo->bb_table[i];
         std::replace(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, exit->bb_id, number);
@@ -76,15 +77,14 @@ bbattribute *add_entry_block(methodinformation *minfo) {
 constexpr uint32_t OF_FIRST_HALF = BBATTR_LOOP_BITS | BBATTR_HANDLER_ENTRY | BBATTR_TRY_START |
                                    BBATTR_JSR_ENTRY | BBATTR_SET_TRY_REGION_NO | BBATTR_STACK_BASE |
                                    BBATTR_ALIGN;
-constexpr uint32_t OF_SECOND_HALF = BBATTR_PREFER_TARGET | BBATTR_SWITCH_ONLY;
-constexpr uint32_t OF_SECOND_HALF_2 = BBATTR2_TRANSFER_JUMP | BBATTR2_NOT_TAKEN;
+constexpr uint32_t OF_SECOND_HALF = BBATTR2_TRANSFER_JUMP | BBATTR2_NOT_TAKEN;
 
 bbattribute *split_block(methodinformation *minfo, bbattribute *bb, int n) {
     bbattribute *rest = add_block(minfo, bb);
     rest->attr = bb->attr & ~OF_FIRST_HALF;
-    rest->attr2 = bb->attr2 & (OF_SECOND_HALF_2 | BBATTR2_RARE_PATH);
-    bb->attr &= ~OF_SECOND_HALF;
-    bb->attr2 &= ~OF_SECOND_HALF_2;
+    rest->attr2 = bb->attr2 & (OF_SECOND_HALF | BBATTR2_RARE_PATH);
+    bb->attr &= ~BBATTR_PREFER_TARGET;
+    bb->attr2 &= ~OF_SECOND_HALF;
     if (minfo->tpentry.bwdj_bbattr == bb) minfo->tpentry.bwdj_bbattr = rest;
     rest->fwd_entry = bb->fwd_entry;
     rest->n_fwd_entry = bb->n_fwd_entry;

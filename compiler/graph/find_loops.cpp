@@ -6,8 +6,8 @@
 // A valid loop is a chain of levels, each with at most one inside. All else becomes an invalid loop, which
 // lists the blocks that no other loop holds: a loop with a second way in, one whose own blocks lie in a try
 // range or call a subroutine, one around several others, and one around MOST_LEVELS: each level lists all its
-// blocks again. A rare loop inside another one is none: its
-// blocks are plain blocks of the loop around it, which keeps its registers for the rounds that count.
+// blocks again. A rare loop inside another one is none: its blocks are plain blocks of the loop around it,
+// which keeps its registers for the rounds that count.
 
 #include <algorithm>
 
@@ -17,10 +17,7 @@
 namespace {
 
 // What passes have said of a loop and would have to say again.
-constexpr uint32_t KEPT_LOOPINFO = LOOPINFO_COPIED | LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_WITH_DUPGATE_NEST |
-                                   LOOPINFO_RANGE_COMMONING | LOOPINFO_CONTROLLER_DUPLICATED |
-                                   LOOPINFO_WITH_MMI_TRANSFER_POINT | LOOPINFO_MOVABLE_TRANSFER_POINT |
-                                   LOOPINFO_ORIGINAL_VERSION;
+constexpr uint32_t KEPT_LOOPINFO = LOOPINFO_CONTROLLER_DUPLICATED | LOOPINFO_WITH_MMI_TRANSFER_POINT;
 
 constexpr int MOST_LEVELS = 32;
 

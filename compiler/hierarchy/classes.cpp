@@ -115,7 +115,7 @@ static void compare_method_tables(cha_classinfo *cp) {
                   n_overridden, tbl_size - stbl_size, cb->cbMethodsCount, tbl_size);
 }
 
-int cha_add_class(ClassClass *cb) {
+static int cha_add_class(ClassClass *cb) {
     const bool is_verified = cb->flags & CCF_VERIFIED;
     print_genfile("### Add %s%s : %s (->%s), cb=%x, cbLoader=%x\n", kind_of(cb), is_verified ? "" : " *",
                   cb->name, superclass_name(cb), word(cb), word(cb->loader));
@@ -161,7 +161,7 @@ static void remove_subclass(cha_classinfo *from, const cha_classinfo *cp) {
 
 // How many classes implement its interfaces stays as it was: too high a number only keeps calls from being
 // bound.
-void cha_delete_class(ClassClass *cb) {
+static void cha_delete_class(ClassClass *cb) {
     print_genfile("### Delete %s : %s (->%s)\n", kind_of(cb), cb->name, superclass_name(cb));
     cha_classinfo *cp = classinfo_of(cb);
     if (!cp) return;

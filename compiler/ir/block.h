@@ -30,7 +30,6 @@ struct bbattribute {
     int32_t try_region_no;      // -1 = none
     ClassClass *clazz;          // class of mb, whose constant pool the records name
     int32_t n_inlinable;        // call sites that may be inlined
-    uint16_t n_inc_nlocals;     // locals that inlining added to a block outside loops
     int32_t initial_sp_offset;  // esp at the block's start, as the code generator counts it
     struct reg_info *reg_info;  // register state at entry
 
@@ -40,11 +39,8 @@ struct bbattribute {
     int16_t max_trace_stack_index, min_trace_stack_index;
     int16_t max_int_stack_index, min_int_stack_index;
     int16_t max_fp_stack_index, min_fp_stack_index;
-    int16_t n_const;
-    const_entry *const_tbl;
-    local_entry *local_var_tbl;             // BB_locals_tbl; block 0 holds the whole method's
-    struct compact_locals *compact_locals;  // what remains of it for code generation
-    int32_t n_invoke_bb;                    // invocations
+    local_entry *local_var_tbl;  // BB_locals_tbl; block 0 holds the whole method's
+    int32_t n_invoke_bb;         // invocations
 
     // ---- liveness: one word, or a vector for more members
     uintptr_t entry_live_locals;
@@ -87,10 +83,8 @@ enum BbAttr : uint32_t {
     BBATTR_CALL_SITE = 0x01000000,  // on the method's callee list
     BBATTR_INCREMENT = 0x04000000,
     BBATTR_PREFER_TARGET = 0x08000000,  // its branch target is laid out behind it, not its fall-through
-    BBATTR_SWITCH_ONLY = 0x10000000,
-    BBATTR_MARKED = 0x20000000,  // reached by a tile's walk; later: emitted
+    BBATTR_MARKED = 0x20000000,         // reached by a tile's walk; later: emitted
     BBATTR_OUTERMOST_GATE = 0x40000000,
-    BBATTR_OUT_OF_LOOPS = 0x80000000,  // unreachable and already taken out of its loops
 };
 
 enum BbAttr2 : uint32_t {

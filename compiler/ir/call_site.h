@@ -26,7 +26,6 @@ struct call_argument {
 enum CallArgumentBits : uint8_t {
     ARG_UNCHANGED_LOAD = 0x01,  // of a local that nothing stores between the load and the call
     ARG_ALIASABLE = 0x02,       // the callee may read the caller's local or constant in place of its own
-    ARG_SAME_LOCAL = 0x04,      // self call: loaded from the very local that receives it
     ARG_CONSTANT = 0x08,
     ARG_LOAD = 0x10,
     ARG_NOT_NULL = 0x20,  // argument 0: the caller's own `this`
@@ -67,7 +66,6 @@ struct mlist {
         const char *signature;     // CALL_UNRESOLVED
     };
     methodblock *intf_mb;         // with CALL_INTERFACE
-    uint8_t *code_for_args;       // for each argument the opcode that stores it
     parameter_info *parameters;   // null: no arguments, or not looked at
     argument_place *conversions;  // null: every argument is stored into a local of its own
     struct bbattribute *bb;
@@ -79,7 +77,6 @@ enum CallSiteBits : uint32_t {
     CALL_INLINABLE = 0x00000010,
     CALL_VIRTUAL = 0x00000020,  // inlinable behind a guard
     CALL_STATIC = 0x00000040,
-    CALL_VERSIONABLE = 0x00000080,
     CALL_DIRECT = 0x00000100,  // the body is pasted into the calling block
     CALL_SELF = 0x00000200,    // the callee is the calling method
     CALL_INLINING_MARKS = CALL_INLINABLE | CALL_DIRECT,
@@ -95,16 +92,11 @@ enum InliningKind {
     INLINE_SELF,
     INLINE_IN_LOOP,
     INLINE_OUT_OF_LOOPS,
-    INLINE_VERSIONED_IN_LOOP,
-    INLINE_VERSIONED_OUT_OF_LOOPS,
     NOT_INLINED,
 };
 
 inline int target_kind(const mlist *site) { return site->attr & CALL_TARGET; }
 inline bool Is_inlinable_mlist(const mlist *site) { return site->attr & CALL_INLINABLE; }
-inline InliningKind inlining_kind(const mlist *site) {
-    return static_cast<InliningKind>((site->attr & CALL_INLINING_KIND) >> 24);
-}
 inline void set_inlining_kind(mlist *site, InliningKind kind) {
     site->attr = (site->attr & ~CALL_INLINING_KIND) | kind << 24;
 }
@@ -113,7 +105,6 @@ inline void set_inlining_kind(mlist *site, InliningKind kind) {
 struct dins {
     dins *next;
     struct bbattribute *bb;
-    int32_t n_code;                      // records that the block grows by, at most
-    uint16_t max_nlocals, max_maxstack;  // of the callees
+    int32_t n_code;  // records that the block grows by, at most
     mlist *sites;
 };

@@ -23,10 +23,9 @@ struct ccf {
 };
 
 struct cf_jit {
-    int32_t start;    // blocks start <= b < end are covered; both 0 when none is reachable
-    int32_t end;      //
-    int32_t handler;  // block, later its native address
-    ccf *regions;     // in entry 0: one for each entry of the table
+    int32_t start, end;  // blocks start <= b < end are covered; both 0 when none is reachable
+    int32_t handler;     // block, later its native address
+    ccf *regions;        // in entry 0: one for each entry of the table
     uint16_t catchType;
     int16_t reserved;
 };

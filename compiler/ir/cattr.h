@@ -9,8 +9,6 @@
 #include "ir/operand.h"
 #include "machine/class.h"
 
-struct meantime_info;
-
 struct quadruple_t {
     uint16_t quad_flags;   // QF_
     uint16_t quad_flags2;  // QF2_
@@ -43,7 +41,6 @@ struct cattr {
     int32_t bytecode_index;  // -1 in a record made from nothing
     void *resolved;          // field block, method block or class; 0 when unresolved or not meant
     quadruple_t quadruple;
-    meantime_info *meantime_list;
 };
 
 // ---- Bits of `attr`. Bits 21 to 27 and 31 mean something else for each group of operations.
@@ -63,7 +60,6 @@ enum CattrBits : uint32_t {
     // Integer operators.
     CATTR_NOT_NEGATIVE = 0x00200000,         // the first operand
     CATTR_SECOND_NOT_NEGATIVE = 0x00400000,  // the second one
-    CATTR_RANGE_KNOWN = 0x80000000,
 
     // MEMSET and MEMCOPY.
     CATTR_FILL_START_VALID = 0x00200000,
@@ -81,8 +77,7 @@ enum CattrBits : uint32_t {
     CATTR_HANDLE = 0x04000000,        // something is reached through the reference
     CATTR_ARRAY_HANDLE = 0x08000000,  // an element, too
 
-    // Chains of the stack form; after them, the simulation: a reference that is passed to an invocation.
-    CATTR_SINGLE_CHAIN = 0x02000000,
+    // From the simulation on: a reference that is passed to an invocation.
     CATTR_PASSED = 0x02000000,
 
     // What names an entry of the constant pool (P_NAMES_ENTRY).
@@ -109,8 +104,8 @@ enum QuadFlags2 : uint16_t {
     QF2_AFTER_ALLOCATION = 0x0010,  // class check behind an allocation
     QF2_MAY_WAIT = 0x0020,          // SYNCENTER, SYNCEXIT: a single thread leaves the monitor alone
     QF2_NO_SUBCLASS = 0x0040,       // CLASSTYPECHECK: none is needed before a class extends `resolved`
-                                    // CHECKCAST, INSTANCEOF: nothing extended the class when the code was made
-    QF2_NULL_FAULTS = 0x0080,       // CHECKCAST: in place of the access that follows, from bytecode imm32
+                               // CHECKCAST, INSTANCEOF: nothing extended the class when the code was made
+    QF2_NULL_FAULTS = 0x0080,  // CHECKCAST: in place of the access that follows, from bytecode imm32
 };
 
 // ---- Opcode and type nibble
@@ -262,6 +257,3 @@ inline void remove_record(cattr *c) {
 // Passes mark both ends with TAG_FROM_MEMORY; nobody else may read the value, and nothing between them change
 // it.
 bool can_fold_load(const cattr *load, const cattr *user);
-
-static_assert(sizeof(cattr) == 84 && offsetof(cattr, bytecode_index) == 24 &&
-              offsetof(cattr, quadruple) == 32);

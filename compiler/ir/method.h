@@ -102,14 +102,10 @@ struct methodinformation {
     cins *cins_list;
 
     // ---- operand-stack simulation and quadruples
-    uint16_t nlocals_before_split;  // before floating-point uses got locals of their own
-    uint16_t nlocals_before_quad;   // before stack slots became locals
-    uint16_t n_scratch_locals[2];   // of trivial callees: integer, floating-point
-    uint16_t *int_local_map;
-    uint16_t *fp_local_map;
+    uint16_t nlocals_before_quad;  // before stack slots became locals
+    uint16_t n_scratch_locals[2];  // of trivial callees: integer, floating-point
     uint8_t after_bb_straightening;
     void *array_types;  // of locals, for copies of arrays; null when there are none: slots/array_types.cpp
-    void *dfq;          // what the quadruple passes share
     const_table *pool_constants;  // float, long and double constants of the constant pools
     const_table *new_constants;   // ... and those that folding has made
 
@@ -139,7 +135,6 @@ struct methodinformation {
 enum MethodAttrib : uint32_t {
     MATTR_SUBOPTION = 0x000000FF,
     MATTR_DIRECT_INLINABLE = 0x00000100,
-    MATTR_NO_OPT_ANALYSIS = 0x00000800,  // inline analysis leaves the optimiser out
     MATTR_RARE_PATHS = 0x00002000,
     MATTR_ATHROW_DONE = 0x00004000,
     MATTR_TRANSFER_POINT = 0x00008000,
@@ -153,7 +148,6 @@ enum MethodAttrib : uint32_t {
     Method_Attr_update_this_object = 0x01000000,
     MATTR_INLINE_ANALYSIS = 0x04000000,
     MATTR_NO_OPTIMIZE = 0x08000000,
-    MATTR_NO_ALIASED = 0x10000000,
     MATTR_NO_SYNCPAIRS = 0x20000000,
     MATTR_NO_BB_LOCAL_TBL = 0x80000000,  // level 0
 };
@@ -202,10 +196,6 @@ inline void print_codefile_minfo(const methodinformation *minfo, const char *for
 PRINTS_IF_OPEN(2, 3)
 inline void print_genfile_minfo(const methodinformation *minfo, const char *format, ...) {
     print_file(minfo ? minfo->gen_file : trace_channel[TRACE_GEN], format, __builtin_va_arg_pack());
-}
-PRINTS_IF_OPEN(2, 3)
-inline void print_mapfile_minfo(const methodinformation *minfo, const char *format, ...) {
-    print_file(minfo ? minfo->map_file : trace_channel[TRACE_MAP], format, __builtin_va_arg_pack());
 }
 PRINTS_IF_OPEN(3, 4)
 inline void print_file_minfo(const methodinformation *, FILE *stream, const char *format, ...) {

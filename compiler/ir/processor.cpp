@@ -1,6 +1,5 @@
 #include "ir/processor.h"
 
 int processor_type = PROCESSOR_UNKNOWN;
-int IS_CMOV_SUPPORTED;
-int is_mmx_supported;
+int IS_CMOV_SUPPORTED, is_mmx_supported;
 int number_of_processors = 1;

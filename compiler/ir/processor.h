@@ -9,7 +9,6 @@ enum ProcessorType {
     PENTIUM_PRO = 5,  // and later
 };
 
-extern int processor_type;        // ProcessorType
-extern int IS_CMOV_SUPPORTED;     // conditional moves
-extern int is_mmx_supported;      //
+extern int processor_type;  // ProcessorType
+extern int IS_CMOV_SUPPORTED, is_mmx_supported;
 extern int number_of_processors;  // above 1, locked instructions need their prefix

@@ -22,8 +22,7 @@ enum LregBits : uint32_t {
     LREG_DOUBLE1_TYPE = 0x800,       // d
     LREG_DOUBLE2_TYPE = 0x1000,      // D
     LREG_DEREFERENCED = 0x00400000,  // since the last store of the reference in this block
-    LREG_MARK_23 = 0x00800000,
-    LREG_NONPEEL = 0x01000000,  // P
+    LREG_NONPEEL = 0x01000000,       // P
     LREG_DEF_OUTSIDE_LOOP = 0x04000000,
     LREG_NOCACHE = 0x08000000,  // N  never given a register
     LREG_READ = 0x10000000,     // R
@@ -51,26 +50,6 @@ struct local_entry {
     int32_t cnt;     // weighted uses
     int32_t fp_cnt;  // floating-point uses, while the operand stack is simulated
 };
-
-// The same in a block's compact list: a count, then that many pairs.
-struct compact_local {
-    int32_t idx;
-    uint32_t attrib;
-};
-struct compact_locals {
-    int32_t count;
-    int32_t reserved;
-    compact_local locals[1];
-};
-
-// A constant used in a block or loop; at most N_CONST_ENTRIES of them are kept.
-struct const_entry {
-    int32_t type;  // 1 int or null, 16 string, 32 long, 1024 float, 2048 double
-    int32_t count;
-    int32_t value;
-    int32_t bbidx;
-};
-constexpr int N_CONST_ENTRIES = 4;
 
 // ---- Stack map of an invocation or athrow (`Get_INVOKE_STACKMAP`), bottom of the stack first.
 struct stackmap_info {

@@ -229,7 +229,7 @@ bool unroll_short_loops(methodinformation *minfo) {
     int n = 0;
     for (int i = 0; i < minfo->n_loops; ++i) {
         const loopinformation *loop = minfo->loop_table[i];
-        if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE)) continue;
+        if (!Is_valid_loop(loop)) continue;
         found[n] = {};
         found[n].level = loop->inner[0];
         n += is_short(minfo, found[n]);

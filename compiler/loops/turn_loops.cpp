@@ -98,7 +98,7 @@ int dup_loop_controllers(methodinformation *minfo) {
     auto *tests = wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb);
     for (int i = 0; i < minfo->n_loops; ++i) {
         loopinformation *loop = minfo->loop_table[i];
-        if (!Is_valid_loop(loop) || loop->attr & LOOPINFO_NOT_OPTIMISABLE) continue;
+        if (!Is_valid_loop(loop)) continue;
         for (int k = loop->nest_level - 1; k >= 0; --k) {
             if (!turn_level({minfo, loop, loop->inner[k]}, tests)) continue;
             loop->attr |= LOOPINFO_CONTROLLER_DUPLICATED;

@@ -54,8 +54,8 @@ constexpr uint32_t rejit_list_size(int n) { return 12 + n * sizeof(rejit_list::c
 // What the compiler keeps for each method of a class, compiled or not; `mb->code_info`.
 struct code_info {
     uint8_t gates[20];  // stubs that push the method block and jump into the runtime, see runtime/gates
-    void *only_target;  // where calls go that count on no class overriding the method: hierarchy/; null: none
-                        // do
+    // Where calls go that count on no class overriding the method, see hierarchy/; null: none do.
+    void *only_target;
     rejit_list **rejit;    // null: no patchable calls
     void *transfer_point;  // the backward jump at which the interpreter may go over into the code, or 0
     code_info *next;       // of the class's next method

@@ -22,9 +22,8 @@ struct Generations {
     void push(Node *node) {
         node->next = incoming;
         incoming = node;
-        print_codefile("\t%x -> %x -> %x\n", reinterpret_cast<uintptr_t>(node),
-                       reinterpret_cast<uintptr_t>(node->next),
-                       node->next ? reinterpret_cast<uintptr_t>(node->next->next) : 0);
+        print_codefile("\t%x -> %x -> %x\n", word(node), word(node->next),
+                       node->next ? word(node->next->next) : 0);
     }
     void hand_over(const char *message) {
         if (current || !incoming) return;
@@ -37,7 +36,7 @@ Generations<unloaded_method> methods;
 Generations<queued_table> tables;
 std::atomic<bool> collecting;
 
-uintptr_t this_thread() { return reinterpret_cast<uintptr_t>(vm.current_ee ? vm.current_ee() : nullptr); }
+uintptr_t this_thread() { return word(vm.current_ee ? vm.current_ee() : nullptr); }
 
 uint32_t free_and_count(void *body) {
     uint32_t size = jit_mem_size(body);

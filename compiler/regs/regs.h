@@ -10,8 +10,8 @@
 //   2. `_free_int_reg` for each of them once it has been read. The register stays the cache of its local.
 //   3. Destination: `_get_rd_int_oprnd` with `is_dest`, a register of step 1, or `_alloc_int_reg`.
 //   4. The instructions, through x86/emit.h, with `ireg_to_reg(register)`.
-//   5. `_assoc_int_oprnd` binds the result; the value reaches the local's home when somebody asks for it
-//   there.
+//   5. `_assoc_int_oprnd` binds the result; the value reaches the local's home when somebody
+//      asks for it there.
 //   6. `invalidate_lastuse_oprnd` (sequences/operands.h) for each source that is not the destination.
 //
 // Between steps 1 and 2 or 5 a register is *hot*: nothing displaces it. Nothing may be hot between
@@ -21,16 +21,16 @@
 // absolute positions of the window, see `reg_info`; only the top can be released. The halves of a long are
 // two operands of type 'I'.
 //
-//   obtain.cpp        the calls that hand out registers
-//   bind.cpp          where an operand is; binding of results
-//   spill.cpp         free registers, and which value has to go when there is none
+//   obtain.cpp          the calls that hand out registers
+//   bind.cpp            where an operand is; binding of results
+//   spill.cpp           free registers, and which value has to go when there is none
 //   call_arguments.cpp  the words that a call passes in registers
-//   flush.cpp         storing and dropping what registers hold
-//   x87_stack.cpp     the same for the x87 stack
-//   reg_state.cpp     the state as a whole: cleared, saved, compared
-//   block_state.cpp   what a block starts with
-//   edges.cpp         code from one state to another
-//   local_tables.cpp  how often each block and loop uses each local; tiles.cpp regions of blocks
+//   flush.cpp           storing and dropping what registers hold
+//   x87_stack.cpp       the same for the x87 stack
+//   reg_state.cpp       the state as a whole: cleared, saved, compared
+//   block_state.cpp     what a block starts with
+//   edges.cpp           code from one state to another
+//   local_tables.cpp    how often each block and loop uses each local; tiles.cpp regions of blocks
 #pragma once
 
 #include <span>
@@ -158,8 +158,6 @@ void update_local_next_use(inst_attr *ia, cattr *c);       // behind each operat
 
 // Counts the uses of every local by block, loop and method, and forms the tiles. 0: done, 1: failed.
 int Generate_Q_Lvar_Tbl(methodinformation *minfo);
-// Turns a block's table into the short list that code generation reads. 0: done, 1: failed.
-int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb);
 // Forms the tiles, the regions in which locals live in registers. Without tables of locals there are none,
 // and loops do not count. 0: done, 1: failed.
 int tile_reg_alloc(methodinformation *minfo, local_entry *method_table);

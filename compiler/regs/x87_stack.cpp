@@ -1,8 +1,7 @@
 // The x87 registers. They form a stack: a load pushes, most arithmetic pops, only an exchange reorders.
 //
-//   - At the bottom of the window lie `N_FP_CACHE_REG` cached locals and constants; the window then starts at
-//   0.
-//     Operand-stack entry i lies at position N_FP_CACHE_REG + i.
+//   - At the bottom of the window lie `N_FP_CACHE_REG` cached locals and constants; the window then starts
+//     at 0. Operand-stack entry i lies at position N_FP_CACHE_REG + i.
 //   - Without cached locals the window may start higher: entries below it are in their frame slots.
 //   - Reading a local or constant pushes a copy, which is a new operand-stack entry.
 //   - Calls and returns find the stack empty but for a returned value.
@@ -14,7 +13,7 @@
 #include "x86/emit.h"
 #include "x86/moves.h"
 
-void check_fp_window(const inst_attr *ia) {
+static void check_fp_window(const inst_attr *ia) {
     jit_assert(0 <= ia->hw_fp_stack_bottom && ia->hw_fp_stack_bottom <= ia->hw_fp_stack_top);
     jit_assert(0 <= N_FREE_HW_FP_STACK(ia) && N_FREE_HW_FP_STACK(ia) <= NUMBER_OF_FP_WORK_REG);
     jit_assert(ia->N_FP_CACHE_REG == 0 || ia->hw_fp_stack_bottom == 0);
@@ -62,7 +61,7 @@ static int push_position(inst_attr *ia) {
 }
 
 // Always the new top.
-int _alloc_free_freg(inst_attr *ia) {
+static int _alloc_free_freg(inst_attr *ia) {
     print_codefile_ia(ia, "     HW_FP_STACK_TOP=%d, HW_FP_STACK_BOTTOM=%d, FP_STACK_TOP=%d\n",
                       ia->hw_fp_stack_top, ia->hw_fp_stack_bottom, ia->FP_STACK_TOP);
     check_fp_window(ia);

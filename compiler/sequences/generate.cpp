@@ -138,7 +138,6 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->minfo = minfo;
     ia->BB_tbl = minfo->bb_table;
     ia->CP = ia->scratch;
-    ia->pool = pool;
     ia->patches.pool = ia->links.pool = pool;
     ia->md.throws.pool = ia->md.scopes.pool = ia->md.lines.bytes.pool = pool;
     ia->bb_address = wmem_new<uintptr_t>(pool, n_bb);
@@ -146,7 +145,6 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->spill_table = wmem_new<local_spill>(pool, minfo->nlocals);
     ia->n_spilled_locals = minfo->nlocals;
     ia->flags = CG_NOT_SCHEDULED;
-    ia->md.n_regs_for_passing = std::clamp(count_lvar_across_invocation(ia) + 3, 3, 7);
 }
 
 // Of the second pass. The older processors take their instructions in order, so there one has to ask for it.
@@ -161,10 +159,9 @@ void choose_scheduling(inst_attr *ia) {
 }
 
 [[noreturn]] void code_outgrew_its_block(const inst_attr *ia, int allocated, int needed) {
-    const char *format = "Code buffer is not enough at %s/%s. Allocated=%x, Needed=%x\n";
+    static constexpr char format[] = "Code buffer is not enough at %s/%s. Allocated=%x, Needed=%x\n";
     const char *class_name = ia->mb->fb.clazz->name, *name = ia->mb->fb.name;
-    print_codefile_minfo(ia->minfo, "Code buffer is not enough at %s/%s. Allocated=%x, Needed=%x\n",
-                         class_name, name, allocated, needed);
+    print_codefile_minfo(ia->minfo, format, class_name, name, allocated, needed);
     std::fprintf(stderr, format, class_name, name, allocated, needed);
     std::exit(-1);
 }

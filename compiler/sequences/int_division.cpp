@@ -143,7 +143,8 @@ void gen_divrem_II(inst_attr *ia, int subop, const op_desc &dst, const op_desc &
     if (!is_op_immediate(src2)) {
         divide(ia, subop, dst, src1, src2, slot, is_natural);
     } else if (const int32_t divisor = get_int_immval(src2); divisor == 0) {
-        if (memop_is_used(ia, src1, slot)) release(ia, read_source(ia, src1, slot));  // it may find a null first
+        if (memop_is_used(ia, src1, slot))
+            release(ia, read_source(ia, src1, slot));  // it may find a null first
         gen_throw_if(ia, JMP_UNCOND, EXC_ARITHMETIC);
     } else if (const int shift = log2_of_pow2(divisor < 0 ? -uint32_t(divisor) : divisor); shift >= 0) {
         const int reg =

@@ -11,9 +11,8 @@
 static constexpr uint32_t CPUID_CMOV = 0x8000, CPUID_MMX = 0x800000;
 
 static int count_processors() {
-    constexpr int NUMBER_OF_PROCESSORS = 26;
     int n = 0;
-    if (TskQuerySysInfo(NUMBER_OF_PROCESSORS, NUMBER_OF_PROCESSORS, &n, sizeof n) != 0 || n == 0) return 2;
+    if (TskQuerySysInfo(SYSINFO_PROCESSORS, SYSINFO_PROCESSORS, &n, sizeof n) != 0 || n == 0) return 2;
     return n;
 }
 

@@ -66,7 +66,7 @@ static void print_versions() {
 }
 
 static void print_processor() {
-    static constexpr const char *names[] = {"Unknown", "No CPUID", "", "486", "Pentium", "Pentium Pro", ""};
+    static constexpr const char *names[] = {"Unknown", "No CPUID", "", "486", "Pentium", "Pentium Pro"};
     print_debugfile("    PROCESSOR TYPE         : %s\n", names[processor_type]);
     print_debugfile("    OS TYPE                : %s\n", "Tirsk");
     print_debugfile("    PAGE SIZE              : %d byte\n", getpagesize());

@@ -72,8 +72,8 @@ void reopen_channel(TraceChannel c, const char *name) {
     switched_off[c] = nullptr;
     open_channel(c, name);
     if (!close_old) return;
-    for (int other = 0; other < TRACE_CHANNELS;
-         ++other) {  // whoever shared the old stream shares the new one
+    // Whoever shared the old stream shares the new one.
+    for (int other = 0; other < TRACE_CHANNELS; ++other) {
         if (trace_channel[other] == old) trace_channel[other] = trace_channel[c];
         if (switched_off[other] == old) switched_off[other] = trace_channel[c];
     }
@@ -156,7 +156,7 @@ static Object *thread_name(Object *thread) {
     return nullptr;
 }
 
-bool trace_admits_thread() {
+static bool trace_admits_thread() {
     if (thread_filter.empty() || !vm.current_ee) return true;
     ExecEnv *ee = vm.current_ee();
     if (!ee || !ee->thread) return false;

@@ -17,7 +17,6 @@ void set_trace_filters(const char *class_name, const char *method_name, const ch
                        const char *build_level);
 // Opens or closes all channels for the compile of `mb`, as the class and method filters say.
 void switch_channels_for_method(const methodblock *mb);
-bool trace_admits_thread();
 
 void set_debug_pass(const char *value);
 void add_debug_status(const char *names);  // and prints the word

@@ -25,7 +25,7 @@ void copy_facts(const methodinformation *minfo, known_facts &to, const known_fac
     to.n_checked = from.n_checked;
 }
 
-const value_class *common_class(const value_class *a, const value_class *b) {
+static const value_class *common_class(const value_class *a, const value_class *b) {
     const auto is_null = [](const value_class *c) { return c->array.length == 0; };
     if (a == b || !a || !b) return a == b ? a : nullptr;
     if (is_null(b) || *a == *b) return a;  // the one that is known already, so that loops come to an end

@@ -13,7 +13,6 @@ struct value_class {
 
     bool operator==(const value_class &other) const = default;
 };
-const value_class *common_class(const value_class *a, const value_class *b);
 
 struct known_value {
     int_range range;  // of an int, or of the length of an array or string

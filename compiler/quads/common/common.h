@@ -151,8 +151,8 @@ struct Choice {
     bool allowed, chosen;
 };
 void choose_loads_within(const Commoning &g, Choice *choices);
-void leave_those_without_loads(const Commoning &g,
-                               Choice *choices);  // some are not allowed, or found no room
+// Some loads are not allowed, or found no room.
+void leave_those_without_loads(const Commoning &g, Choice *choices);
 ExprSet with_all_made_of(const Commoning &g, ExprSet set);
 
 // ---- placement.cpp

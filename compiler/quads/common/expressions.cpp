@@ -367,8 +367,8 @@ bool is_field(const exprtable_entry &e) { return e.member; }
 // DISABLE_PRIVATIZE, or those that PRIVATIZE_MASK has, in hexadecimal, the first one in its highest bit. So a
 // fault is narrowed down.
 uint32_t kept_fields(const methodinformation *minfo) {
-    static const char *const off = std::getenv("DISABLE_PRIVATIZE"), *const text =
-                                                                         std::getenv("PRIVATIZE_MASK");
+    static const char *const off = std::getenv("DISABLE_PRIVATIZE");
+    static const char *const text = std::getenv("PRIVATIZE_MASK");
     if (is_set(minfo, B_NDFPRIVATIZE) || (off && std::atoi(off))) return 0;
     if (!text) return UINT32_MAX;
     const uint32_t mask = std::strtoul(text, nullptr, 16);
@@ -381,7 +381,7 @@ const cattr *movable_model(const Commoning &g, const exprtable_entry &e) {
     if (!e.model || e.depth > 0 || e.opc == OPC_SIZECHECK || may_raise(e.model)) return nullptr;
     cattr *c = wmem_new<cattr>(g.minfo->wsid_local);
     *c = *e.model;
-    if (does(c, P_FOLDS)) c->attr &= ~(CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE | CATTR_RANGE_KNOWN);
+    if (does(c, P_FOLDS)) c->attr &= ~(CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE);
     const int n = Get_UD_FORM(c);
     dunit *operands[] = {src1_cattr(c), src2_cattr(c)};
     for (int i = 0; i < n; ++i)

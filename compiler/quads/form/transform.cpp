@@ -16,7 +16,7 @@
 
 // ---- Emission
 
-void clear_quadruple(cattr *c) {
+static void clear_quadruple(cattr *c) {
     quadruple_t &q = c->quadruple;
     q.quad_flags = q.quad_flags2 = 0;
     q.work.tag = 0;

@@ -19,7 +19,6 @@ struct Expansion {
     int fp_top() const { return c->fp_stack_top_in; }
 };
 
-void clear_quadruple(cattr *c);
 void emit(Expansion &x, cattr *c);
 cattr *emit_copy(Expansion &x, int opcode);  // of `x.c`, under another opcode
 cattr *emit_nop(Expansion &x);

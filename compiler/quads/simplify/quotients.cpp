@@ -56,7 +56,7 @@ int find_quotient(const bbattribute *bb, int at) {
 
 // `c` computes dst = src1 op src2 from now on. A literal keeps its value in the record.
 void compute(cattr *c, int subop, const dunit &dst, const dunit &src1, const dunit &src2) {
-    c->attr &= ~(CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE | CATTR_RANGE_KNOWN);
+    c->attr &= ~(CATTR_NOT_NEGATIVE | CATTR_SECOND_NOT_NEGATIVE);
     c->index = subop;
     c->quadruple.quad_flags = RAISES_NOTHING | 2;
     *dest_cattr(c) = dst;

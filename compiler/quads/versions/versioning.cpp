@@ -197,8 +197,7 @@ void make_versions(Version &version) {
 }  // namespace
 
 bool is_versionable(const loopinformation *loop, int i) {
-    if (!Is_valid_loop(loop) || Is_attr_linfo(loop, LOOPINFO_NOT_OPTIMISABLE | LOOPINFO_ORIGINAL_VERSION))
-        return false;
+    if (!Is_valid_loop(loop)) return false;
     const loopattribute *level = loop->inner[i];
     int n_operations = 0;
     for (int i = 0; i < level->n_bb; ++i) {
