@@ -10,6 +10,8 @@
 // successors, and blocks that lose their last predecessor are unreachable from then on.
 #pragma once
 
+#include <initializer_list>
+
 #include "bytecode/front_end.h"
 
 // The operation that computes what a static method of java/lang/Math returns; `opcode` OTHERS: none does.

@@ -4,6 +4,8 @@
 // Floating-point values keep their branches: -0.0 is neither less than 0.0 nor the same, and nothing compares
 // with NaN.
 
+#include <utility>
+
 #include "bytecode/idioms.h"
 #include "ir/processor.h"
 

@@ -1,5 +1,6 @@
 // The solvers find what plain iteration over sets finds, for sets of every form.
 
+#include <algorithm>
 #include <random>
 #include <set>
 

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int MIXED_TERMS = RoundValue::MOST_TERMS;
-
 // The one local of the index that changes in the loop, as a term; 0: there is none.
 bool find_changing(const Round &round, const RoundValue &index, int *changing) {
     *changing = 0;
