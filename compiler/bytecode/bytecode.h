@@ -3,6 +3,7 @@
 //
 //   block_starts.cpp    where blocks begin, which of them can be reached
 //   traverse.cpp        the walk that makes the operations
+//   operations.cpp      ... of each instruction; references.cpp of those that name a constant-pool entry
 //   control_flow.cpp    successors, subroutines, try ranges
 //   idioms.h            what the bytecode says in many words becomes one operation
 //   loop_regions.cpp    backward branches grouped into nests; loop_table.cpp makes the loops of them

@@ -7,7 +7,7 @@
 //   texts.cpp     the text of each operation
 //   listings.cpp  all operations of a method; bit vectors, renumbering
 //   method.cpp    the method's record, blocks, order, loops, subroutines
-//   inlining.cpp  calls, the plan of the inliner
+//   inlining.cpp  calls, the plan of the inliner; compile_status.cpp what is known of a method
 //   check.cpp     the form's invariants
 //   step.cpp      all of this after a step of an optimiser
 //   faults.cpp    faults for tests

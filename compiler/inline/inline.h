@@ -2,6 +2,7 @@
 //
 //   call_sites.cpp      the method's list of calls, and which of them may disappear
 //   recursion.cpp       a method that ends by calling itself begins anew instead
+//   callees.cpp         whom an invocation reaches
 //   analysis.cpp        callees are read, each once
 //   plan.cpp            which of them do, by place, size and gain
 //   parameters.cpp      who makes their arguments

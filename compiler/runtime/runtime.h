@@ -8,6 +8,27 @@
 //   words[0]   address of the word that holds the compiled frame's pc, for a call its return address | 1
 //   words[1]   esp at that pc; 0: right above that word
 //   words[2]   only of exception handlers: the faulting pc
+//
+//   first_call.S, gates.cpp       how a method is entered that has no code yet
+//   calls.S, interface_calls.cpp  calls that find their target while the program runs
+//   call_arguments.cpp            ... and their arguments, when it is interpreted
+//   native_kinds.cpp              who carries out a method without bytecode
+//   resolution_gates.S            ways out of the middle of an expression, for what is resolved late:
+//   resolve_classes.cpp           ... classes and strings
+//   resolve_members.cpp           ... fields and methods
+//   allocation.S, objects.cpp     new objects and arrays
+//   type_tests.cpp                casts, instanceof, stores into arrays
+//   array_copy.S                  copies between arrays
+//   arithmetic.S, .cpp            what the processor has no instruction for
+//   method_monitors.S, .cpp       monitors of synchronized methods
+//   replacement_bodies.S          methods of the class library, written by hand
+//   raise.S, java_exception.cpp   an exception becomes an object
+//   exceptions.cpp                ... and finds its handler
+//   stack_walk.cpp                who called whom; pc_cache.cpp whose code a pc is in
+//   saved_registers.cpp           what a frame has saved
+//   runtime_calls.S               calls of C++ routines that may walk the stack or raise an exception
+//   routine_table.cpp             the addresses of all of them
+//   processor.cpp                 what kind of processor this is
 #pragma once
 
 #include "machine/exception.h"

@@ -5,6 +5,25 @@
 // use of its sources, and emits through x86/emit.h. A vacant destination is not wanted: only what the
 // operation does besides is emitted. Sources may be the destination, or overlap it by a word of a long.
 // Some operations are emitted with their neighbours: sequences/joined.h.
+//
+//   generate.cpp                     one method, twice over its operations
+//   dispatch.cpp                     each operation to its sequence; linkage.cpp the ends of blocks
+//   operands.cpp                     from the quadruple form to registers; memory_operands.cpp or to memory
+//   sources.cpp                      how a sequence takes its sources and binds its result
+//   int_*.cpp, constant_factors.cpp  ints and references
+//   long_arithmetic.cpp              longs
+//   fp_*.cpp                         floats and doubles
+//   conversions.cpp                  from one type to another
+//   accesses.cpp                     loads and stores in the heap, for these:
+//   arrays.cpp, array_*.cpp          ... elements, their checks and copies
+//   fields.cpp, late_fields.cpp      ... fields that are resolved, and those that are not yet
+//   arguments.cpp, call_site.cpp     what stands around a call
+//   calls.cpp, *_calls.cpp           the call itself; return.cpp the way back
+//   native_glue.cpp                  methods without bytecode
+//   patch_sites.cpp                  guards of inlined bodies
+//   objects.cpp, type_tests.cpp      new objects; casts and their like
+//   block_monitors.cpp               monitors; those of synchronized methods are in x86/monitors.h
+//   switches.cpp, try_regions.cpp    switches; what handlers need
 #pragma once
 
 #include "sequences/linkage.h"
