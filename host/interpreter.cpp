@@ -124,7 +124,7 @@ void run_compiled_loop(methodblock *mb, const int32_t *locals, MethodResult *res
 
 void interpret(methodblock *mb, const int32_t *args, MethodResult *result, ExecEnv *ee) {
     int n_words = mb->nlocals + mb->maxstack;
-    if (static_cast<char *>(__builtin_frame_address(0)) - 4 * n_words <= ee->stack_limit) {
+    if (!stack_has_room(ee, 4 * n_words)) {
         throw_error(ee, "java/lang/StackOverflowError", nullptr);
         return;
     }

@@ -41,9 +41,10 @@ inline void pop_frame(HostFrame *frame) {
     frame->ee->frame = previous_frame(frame);
 }
 
-// False: a method that begins now has to throw StackOverflowError (nothing is pended).
-inline bool stack_has_room(const ExecEnv *ee) {
-    return static_cast<char *>(__builtin_frame_address(0)) > ee->stack_limit;
+// False: a method that begins now, and takes so many bytes, has to throw StackOverflowError (nothing is
+// pended).
+[[gnu::always_inline]] inline bool stack_has_room(const ExecEnv *ee, int bytes = 0) {
+    return static_cast<char *>(__builtin_frame_address(0)) - bytes > ee->stack_limit;
 }
 
 // ---- Calls. The one way into a method, whatever its invoker holds now: interpreter, first call, compiled
