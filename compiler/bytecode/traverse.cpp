@@ -126,7 +126,7 @@ static void store_counts(traversal &t) {
     if (minfo->n_invoke == 0) t.mb->compile_status |= MBSTATUS_SECURITY_SAFE;
 }
 
-int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, int inline_analysis_depth) {
+int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, [[maybe_unused]] int inline_analysis_depth) {
     jit_assert(0 <= inline_analysis_depth);
     methodblock *mb = minfo->mb;
     wpc *local = minfo->wsid_local;

@@ -68,7 +68,8 @@ int order_blocks(methodinformation *minfo);
 int join_blocks(methodinformation *minfo);
 // Steps over quadruples. 0: done, 1: failed.
 int straighten(methodinformation *minfo);
-int follow_graph(methodinformation *minfo, dfq_attr *dfq);  // a new order after DFQ_CFG_CHANGED
+int follow_graph(methodinformation *minfo, dfq_attr *dfq);          // a new order after DFQ_CFG_CHANGED
+int compact_tables(methodinformation *minfo, int first, int last);  // of the locals of these blocks
 bool has_joined_blocks(const methodinformation *minfo);
 
 // ---- rejit.cpp

@@ -163,6 +163,8 @@ static void run_quad_steps(methodinformation *m, dfq_attr *dfq) {
     run(27, "throw paths", dataflow_athrow(m, dfq));
     m->method_attrib |= MATTR_ATHROW_DONE;
     run(30, "tables of locals", Generate_Q_Lvar_Tbl(m));
+    run(31, "table of the method", compact_tables(m, 0, 0));
+    run(32, "tables of blocks", compact_tables(m, 1, m->n_bb - 2));
     m->method_attrib |= MATTR_NO_MEANTIME;
     if (!chains) return;
     m->method_attrib &= ~MATTR_NO_MEANTIME;

@@ -120,3 +120,9 @@ int follow_graph(methodinformation *minfo, dfq_attr *dfq) {
     order_blocks_anew(minfo, dfq);
     return 0;
 }
+
+int compact_tables(methodinformation *minfo, int first, int last) {
+    for (int i = first; i <= last; i++)
+        if (compact_BB_locals_tbl(minfo, minfo->bb_table[i])) return 1;
+    return 0;
+}

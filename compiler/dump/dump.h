@@ -32,19 +32,23 @@ int code_count_before_bb(const methodinformation *minfo, int bb);
 
 // ---- Listings
 void dump_codeattr(const methodinformation *minfo, FILE *stream);
-void dump_codeattr_ud_du(const methodinformation *minfo, FILE *stream);  // with the chains
+void dump_codeattr_unremoved(const methodinformation *minfo, FILE *stream);  // without removed quadruples
+void dump_codeattr_ud_du(const methodinformation *minfo, FILE *stream);      // with the chains
 void dump_codeattr_pre(FILE *stream, const methodinformation *minfo, const cp_item *cp);
 void dump_bb_renumbering_table(const methodinformation *minfo, int n_new, FILE *stream);
 void dump_bv(const uint32_t *bits, int n, FILE *stream);
 
 // ---- The method
 void dump_minfo(const methodinformation *minfo, FILE *stream);  // all of the following
+void dump_bb_table(bbattribute *const *table, int n, const methodinformation *minfo, FILE *stream);
 void dump_dfs_list(const methodinformation *minfo, FILE *stream);
+void dump_loop_table(loopinformation *const *table, int n, const methodinformation *minfo, FILE *stream);
 
 // Names of the bits of the method block's compile-status word, each with a blank behind it.
 void dump_compile_status(const methodblock *mb, FILE *stream);
 
 // ---- Calls and inlining
+void dump_mlist_node(const mlist *site, bool detail, FILE *stream);
 void dump_mlist(const mlist *first, FILE *stream);
 void dump_inline_plan(const dins *first, FILE *stream);
 void dump_call_tree(const methodinformation *minfo, FILE *stream);  // the method with its direct callees

@@ -85,6 +85,13 @@ static void add_list(text_line &line, const mlist *site, const char *indent) {
     }
 }
 
+void dump_mlist_node(const mlist *site, bool detail, FILE *stream) {
+    if (!stream) return;
+    text_line line;
+    add_mlist_node(line, site, detail);
+    line.print(stream);
+}
+
 void dump_mlist(const mlist *first, FILE *stream) {
     if (!stream) return;
     text_line line;

@@ -14,23 +14,35 @@ static const cp_item *constants_of(const methodinformation *minfo, const bbattri
     return (bb->clazz ? bb->clazz : minfo->mb->fb.clazz)->constantpool;
 }
 
-static void list_operations(const methodinformation *minfo, FILE *stream) {
+static void list_operations(const methodinformation *minfo, FILE *stream, bool with_removed) {
     int in_method = 0;
     for (int i = 1; i < minfo->n_bb - 1; ++i) {
         const bbattribute *bb = minfo->bb_table[i];
         if (Is_unreach_bbattr(bb)) {
-            if (Is_inloop_bbattr(bb))
-                print_file(stream, "  [%2d] [%4d]               :   UNREACHABLE BB\n", bb->loop_id, i);
-            else
-                print_file(stream, "       [%4d]               :   UNREACHABLE BB\n", i);
+            if (!Is_inloop_bbattr(bb)) {
+                print_file(stream,
+                           with_removed ? "       [%4d]               :%c  UNREACHABLE BB\n"
+                                        : "       [%4d]          :%c  UNREACHABLE BB\n",
+                           i, ' ');
+            } else {
+                print_file(stream,
+                           with_removed ? "  [%2d] [%4d]               :%c  UNREACHABLE BB\n"
+                                        : " [%3d] [%4d]          :%c  UNREACHABLE BB\n",
+                           bb->loop_id, i, ' ');
+            }
             continue;
         }
-        for (int j = 0; j < bb->n_code; ++j, ++in_method)
+        for (int j = 0; j < bb->n_code; ++j, ++in_method) {
+            if (!with_removed && Is_quadruple_minfo(minfo) && Get_REMOVED(bb->code[j])) continue;
             dump_one_codeattr(minfo, stream, i, j, in_method, bb->attr, constants_of(minfo, bb), bb->code + j,
                               false);
+        }
     }
     print_file(stream, "%s", RULE);
 }
+
+static const char PLAIN_BANNER[] =
+    "\nsssss Codeattr sssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssss\n";
 
 void dump_codeattr(const methodinformation *minfo, FILE *stream) {
     if (!stream) return;
@@ -38,8 +50,18 @@ void dump_codeattr(const methodinformation *minfo, FILE *stream) {
         minfo, stream,
         Is_quadruple_minfo(minfo)
             ? "\nsssss Codeattr with Quadruple ssssssssssssssssssssssssssssssssssssssssssssssssssssssssss\n"
-            : "\nsssss Codeattr sssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssss\n");
-    list_operations(minfo, stream);
+            : PLAIN_BANNER);
+    list_operations(minfo, stream, true);
+}
+
+void dump_codeattr_unremoved(const methodinformation *minfo, FILE *stream) {
+    if (!stream) return;
+    print_title(
+        minfo, stream,
+        Is_quadruple_minfo(minfo)
+            ? "\nsssss Codeattr with Quadruple except for removed sssssssssssssssssssssssssssssssssssssss\n"
+            : PLAIN_BANNER);
+    list_operations(minfo, stream, false);
 }
 
 void dump_codeattr_pre(FILE *stream, const methodinformation *minfo, const cp_item *cp) {

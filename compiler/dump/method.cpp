@@ -143,7 +143,7 @@ static void add_foreign_method(text_line &line, const methodinformation *minfo, 
     if (bb->mb->fb.clazz != minfo->mb->fb.clazz) line.add("%s", bb->mb->fb.clazz->name);
 }
 
-static void dump_bb_table(bbattribute *const *table, int n, const methodinformation *minfo, FILE *stream) {
+void dump_bb_table(bbattribute *const *table, int n, const methodinformation *minfo, FILE *stream) {
     text_line line;
     line.add(
         "\nssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssss"
@@ -211,7 +211,8 @@ static void add_level_row(text_line &line, const loopinformation *loop, const lo
     if (!Is_valid_loop(loop)) {
         line.add("  ---  ---  ---");
     } else {
-        jit_assert(level->bwd_entry);
+        jit_assert(level->bwd_entry || Is_attr_linfo(loop, LOOPINFO_ARTIFICIAL) ||
+                   (Is_attr_linfo(loop, LOOPINFO_WITH_DUPGATE_NEST) && level == loop->outer));
         line.add(" %4d", level->ent);
         add_block_number(line, level->bwd_entry);
         add_block_number(line, level->entry_pad);
@@ -257,8 +258,7 @@ static void add_loop(text_line &line, const methodinformation *minfo, const loop
     }
 }
 
-static void dump_loop_table(loopinformation *const *table, int n, const methodinformation *minfo,
-                            FILE *stream) {
+void dump_loop_table(loopinformation *const *table, int n, const methodinformation *minfo, FILE *stream) {
     text_line line;
     line.add("\nssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssssss\n");
     line.add("loop_table[n_loop_table=%d]:\n", n);

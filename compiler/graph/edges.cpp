@@ -17,8 +17,7 @@ static void make_room(methodinformation *minfo, int n) {
     minfo->bb_table_size = size;
 }
 
-// To a free place in the table, with all edges to it.
-static void move_term_bb(methodinformation *minfo, bbattribute *exit, int number) {
+void move_term_bb(methodinformation *minfo, bbattribute *exit, int number) {
     for (int i = 1; i < exit->bb_id; ++i) {
         bbattribute *bb = minfo->bb_table[i];
         std::replace(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry, exit->bb_id, number);

@@ -25,8 +25,8 @@
 //                       BBATTR_WITHIN_LOOP), `try_region_no`, mb, clazz. After edits of the graph
 //                       `put_blocks_in_order` makes them true again
 //   since slots/        the stack tops in the records, the ranges of both stacks, `entry_stack_image` and its three
-//                       tops, `local_var_tbl`; void once operations are moved, made or deleted. The last is missing at
-//                       level 0 (`Is_no_bb_local_tbl_minfo`)
+//                       tops, `const_tbl`, `local_var_tbl`; void once operations are moved, made or deleted. The last
+//                       two are missing at level 0 (`Is_no_bb_local_tbl_minfo`)
 //   since liveness      `entry_live_locals`, `exit_live_locals`, BBATTR2_CALLS, unless `Is_no_livevar_minfo`
 //   since regs/         `tile_id`, `reg_info`, `initial_sp_offset`
 //   within one pass     `pass_word`
@@ -52,6 +52,8 @@ bbattribute *split_block(methodinformation *minfo, bbattribute *bb, int n);
 // An empty block in which the method begins from now on: nothing may jump to block 1, where the parameters
 // are copied. It takes that number when the blocks are put in order.
 bbattribute *add_entry_block(methodinformation *minfo);
+// Moves the exit block to a free place in the table, with all edges to it.
+void move_term_bb(methodinformation *minfo, bbattribute *exit, int number);
 
 // [0] is the way on, [1] the target of a branch; the branch itself must name it, too.
 void set_successors(methodinformation *minfo, bbattribute *bb, std::initializer_list<int> to);

@@ -16,7 +16,7 @@
 
 // ================ Records of reliance
 
-static cha_applies *cha_find_applies(const methodblock *mb) {
+cha_applies *cha_find_applies(const methodblock *mb) {
     const cha_classinfo *cp = classinfo_of(mb->fb.clazz);
     cha_applies *ap = cp ? cp->ap_list : nullptr;
     while (ap && ap->mb->fb.ID != mb->fb.ID) ap = ap->next;
@@ -144,8 +144,8 @@ static const cha_classinfo *search_implementation(const methodinformation *minfo
     }
 }
 
-static methodblock *search_implementation_method(const methodinformation *minfo, const cha_classinfo *cp,
-                                                 const methodblock *intf_mb, int *n_impl) {
+static methodblock *search_implemetation_method(const methodinformation *minfo, const cha_classinfo *cp,
+                                                const methodblock *intf_mb, int *n_impl) {
     jit_assert(is_interface(cp->cb) && cp->n_implements == 1);
     const cha_classinfo *impl_cp = search_implementation(minfo, cp, n_impl);
     if (!impl_cp) return nullptr;
@@ -176,7 +176,7 @@ methodblock *IsDirectBindIntf(const methodinformation *minfo, methodblock *intf_
         trace(minfo, "### Result: FALSE(0)\n");
         return nullptr;
     }
-    methodblock *impl = search_implementation_method(minfo, intf_cp, intf_mb, n_impl);
+    methodblock *impl = search_implemetation_method(minfo, intf_cp, intf_mb, n_impl);
     if (!impl) return nullptr;
     methodblock *omb = search_override_method(minfo, classinfo_of(impl->fb.clazz), impl, impl->fb.u.offset);
     cha_applies *ap = omb ? have_applies(minfo, omb) : nullptr;

@@ -64,6 +64,7 @@ inline bool fills_slot(const cha_classinfo *cp, uint32_t slot) {
 std::span<ClassClass *> classes_named(std::string_view name);  // one for each loader
 
 // ---- binding.cpp
+cha_applies *cha_find_applies(const methodblock *mb);
 bool cha_register_codeinfo(const methodblock *mb, const cha_codeinfo &site);  // false: no memory
 // Patches all code that relies on the record, and drops it. Gives the record that followed.
 cha_applies *cha_remove_applies(ClassClass *cb, cha_applies *ap);

@@ -106,6 +106,7 @@ bool is_copy_of_new(cattr *const *code, int i) {
 void analyze_invoke_parameters(methodinformation *minfo, const inline_call *call) {
     mlist *site = call->site;
     const methodinformation *callee = call->callee;
+    site->code_for_args = callee->code_for_args;
     site->parameters = nullptr;
     const int n = callee->n_args;
     if (n == 0) return;

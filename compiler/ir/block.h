@@ -30,6 +30,7 @@ struct bbattribute {
     int32_t try_region_no;      // -1 = none
     ClassClass *clazz;          // class of mb, whose constant pool the records name
     int32_t n_inlinable;        // call sites that may be inlined
+    uint16_t n_inc_nlocals;     // locals that inlining added to a block outside loops
     int32_t initial_sp_offset;  // esp at the block's start, as the code generator counts it
     struct reg_info *reg_info;  // register state at entry
 
@@ -39,8 +40,11 @@ struct bbattribute {
     int16_t max_trace_stack_index, min_trace_stack_index;
     int16_t max_int_stack_index, min_int_stack_index;
     int16_t max_fp_stack_index, min_fp_stack_index;
-    local_entry *local_var_tbl;  // BB_locals_tbl; block 0 holds the whole method's
-    int32_t n_invoke_bb;         // invocations
+    int16_t n_const;
+    const_entry *const_tbl;
+    local_entry *local_var_tbl;             // BB_locals_tbl; block 0 holds the whole method's
+    struct compact_locals *compact_locals;  // what remains of it for code generation
+    int32_t n_invoke_bb;                    // invocations
 
     // ---- liveness: one word, or a vector for more members
     uintptr_t entry_live_locals;

@@ -66,6 +66,7 @@ struct mlist {
         const char *signature;     // CALL_UNRESOLVED
     };
     methodblock *intf_mb;         // with CALL_INTERFACE
+    uint8_t *code_for_args;       // for each argument the opcode that stores it
     parameter_info *parameters;   // null: no arguments, or not looked at
     argument_place *conversions;  // null: every argument is stored into a local of its own
     struct bbattribute *bb;
@@ -92,11 +93,16 @@ enum InliningKind {
     INLINE_SELF,
     INLINE_IN_LOOP,
     INLINE_OUT_OF_LOOPS,
+    INLINE_VERSIONED_IN_LOOP,
+    INLINE_VERSIONED_OUT_OF_LOOPS,
     NOT_INLINED,
 };
 
 inline int target_kind(const mlist *site) { return site->attr & CALL_TARGET; }
 inline bool Is_inlinable_mlist(const mlist *site) { return site->attr & CALL_INLINABLE; }
+inline InliningKind inlining_kind(const mlist *site) {
+    return static_cast<InliningKind>((site->attr & CALL_INLINING_KIND) >> 24);
+}
 inline void set_inlining_kind(mlist *site, InliningKind kind) {
     site->attr = (site->attr & ~CALL_INLINING_KIND) | kind << 24;
 }
@@ -105,6 +111,7 @@ inline void set_inlining_kind(mlist *site, InliningKind kind) {
 struct dins {
     dins *next;
     struct bbattribute *bb;
-    int32_t n_code;  // records that the block grows by, at most
+    int32_t n_code;                      // records that the block grows by, at most
+    uint16_t max_nlocals, max_maxstack;  // of the callees
     mlist *sites;
 };

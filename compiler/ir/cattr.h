@@ -9,6 +9,8 @@
 #include "ir/operand.h"
 #include "machine/class.h"
 
+struct meantime_info;
+
 struct quadruple_t {
     uint16_t quad_flags;   // QF_
     uint16_t quad_flags2;  // QF2_
@@ -41,6 +43,7 @@ struct cattr {
     int32_t bytecode_index;  // -1 in a record made from nothing
     void *resolved;          // field block, method block or class; 0 when unresolved or not meant
     quadruple_t quadruple;
+    meantime_info *meantime_list;
 };
 
 // ---- Bits of `attr`. Bits 21 to 27 and 31 mean something else for each group of operations.
@@ -257,3 +260,6 @@ inline void remove_record(cattr *c) {
 // Passes mark both ends with TAG_FROM_MEMORY; nobody else may read the value, and nothing between them change
 // it.
 bool can_fold_load(const cattr *load, const cattr *user);
+
+static_assert(sizeof(cattr) == 84 && offsetof(cattr, bytecode_index) == 24 &&
+              offsetof(cattr, quadruple) == 32);

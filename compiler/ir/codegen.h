@@ -82,19 +82,23 @@ inline bool is_same_op(const op_desc &a, const op_desc &b) {
 
 // A memory operand of an x86 instruction or, once loaded, the register that holds its value.
 struct memop {
-    char opm_type;   // OPM_
-    uint8_t size;    // OperandSize of the value
-    bool is_signed;  // of a byte or word
-    bool folded;     // a field, static or array element read by the operation that uses it
-    int32_t breg;    // base register, or an absolute address; ESP: a slot of this frame
-    int32_t ireg;    // index register, 0 = none
-    int32_t scale;   // 0, 1, 2, 4, 8
+    char opm_type;       // OPM_
+    char opm_type_high;  // of a long local's high word
+    uint8_t size;        // OperandSize of the value
+    bool is_signed;      // of a byte or word
+    bool folded;         // a field, static or array element read by the operation that uses it
+    uint8_t type;        // QuadType of the value
+    int32_t breg;        // base register, or an absolute address; ESP: a slot of this frame
+    int32_t ireg;        // index register, 0 = none
+    int32_t scale;       // 0, 1, 2, 4, 8
     int32_t offset;
-    int32_t reg;  // OPM_REGISTER: encoder register or x87 position
+    int32_t offset_high;  // of a long local's high word
+    int32_t reg;          // OPM_REGISTER: encoder register or x87 position
     int32_t reg_high;
     uint32_t mem_class;  // MemClassBits of the access
     op_desc src1, src2;  // what base and index were made from
     uint32_t shared;     // registers that were held before: whoever holds them releases them
+    cattr *def;          // the folded definition
 };
 enum MemopType : char { OPM_MEMORY = 'M', OPM_REGISTER = 'R', OPM_IMMEDIATE = 'I' };
 inline bool is_opm_memory(const memop &m) { return m.opm_type == OPM_MEMORY; }
@@ -296,11 +300,12 @@ struct instgenattribute_md {
     line_map lines;
     GrowingTable<scope_map::entry> scopes;
 
-    uint8_t USE_REGS;        // registers that the pass has used so far
-    uint8_t callee_saved;    // registers that the frame saves ...
-    uint8_t n_callee_saved;  // ... and their number
-    uint8_t n_int_reg_pass;  // integer argument words of this method
-    bool only_reg_pass;      // all its arguments arrive in registers
+    uint8_t USE_REGS;            // registers that the pass has used so far
+    uint8_t callee_saved;        // registers that the frame saves ...
+    uint8_t n_callee_saved;      // ... and their number
+    uint8_t n_regs_for_passing;  // 3 to 7
+    uint8_t n_int_reg_pass;      // integer argument words of this method
+    bool only_reg_pass;          // all its arguments arrive in registers
 
     int16_t current_sp_offset;  // esp less its value at method entry; at most 4
 
@@ -315,10 +320,11 @@ struct local_spill {
 };
 
 struct inst_attr : reg_info {
-    uint32_t flags;  // CG_
-    int pass;        // 1 counts, 2 writes
-    FILE *listing;   // of this pass; null: nobody reads one
-    uint8_t *CP;     // where the next instruction goes; in the first pass a scratch area, and does not move
+    uint32_t flags;   // CG_
+    uint32_t flags2;  // free to the emitters
+    int pass;         // 1 counts, 2 writes
+    FILE *listing;    // of this pass; null: nobody reads one
+    uint8_t *CP;      // where the next instruction goes; in the first pass a scratch area, and does not move
     uint8_t scratch[16];
     int32_t byte_count;  // first pass
 
@@ -327,6 +333,7 @@ struct inst_attr : reg_info {
     bbattribute **BB_tbl;
     int32_t current_bb;    // 0: prologue and trailing sections
     int32_t codeattr_idx;  // position of the operation in its block
+    wpc *pool;             // work tables; lives for both passes
 
     GrowingTable<patch_record> patches;
     int32_t next_patch;  // second pass: the record of the next jump
@@ -369,6 +376,7 @@ enum CodegenFlags : uint32_t {
 
 inline bool is_CS_scope(const inst_attr *ia) { return ia->flags & CG_SCHEDULING_SCOPE; }
 inline bool is_scheduled(const inst_attr *ia) { return !(ia->flags & CG_NOT_SCHEDULED); }
+inline bool is_EMIT_GENINST(const inst_attr *ia) { return ia->pass != 1; }
 inline int current_sp_offset_ia_md(const inst_attr *ia) { return ia->md.current_sp_offset; }
 inline int N_FREE_HW_FP_STACK(const inst_attr *ia) {
     return NUMBER_OF_FP_WORK_REG - (ia->hw_fp_stack_top - ia->hw_fp_stack_bottom);

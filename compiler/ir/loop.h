@@ -36,20 +36,30 @@ struct loopinformation {
     loopattribute *outer;
     loopattribute **inner;     // from the innermost level to `outer` itself; null for an invalid loop
     loopinformation *outside;  // enclosing loop that was split off this one or covers it
+    uint16_t n_inc_nlocals;    // locals that inlining and loop passes added for its blocks
 
     // ---- what register allocation keeps for the loop's blocks
+    int16_t loop_max_int_stack, loop_min_int_stack;
+    int16_t loop_max_fp_stack, loop_min_fp_stack;
     int16_t n_int_local, n_fp_local;
+    int16_t n_const;
     int16_t short_life_lvar_bot;
     local_entry *int_local_tbl;  // n_int_local + 1 entries; the last one holds the range of stack indexes
     local_entry *fp_local_tbl;
+    const_entry *const_tbl;
+
+    uintptr_t pass_word[4];  // free to the running pass
 };
 
 enum LoopinfoBits : uint32_t {
     LOOPINFO_INVALID = 0x00000020,
     LOOPINFO_ONE_ENTRY = 0x00000080,  // entered from outside by exactly one edge so far
+    LOOPINFO_WITH_DUPGATE_NEST = 0x00000100,
+    LOOPINFO_ARTIFICIAL = 0x00000200,
     LOOPINFO_CONTROLLER_DUPLICATED = 0x00000800,
     LOOPINFO_WITH_MMI_TRANSFER_POINT = 0x00001000,
     LOOPINFO_TRY_RANGE = 0x00008000,
+    LOOPINFO_MOVABLE_TRANSFER_POINT = 0x00010000,
     LOOPINFO_FP_FLOOR_5 = 0x00020000,  // x87 registers free for locals: 5 instead of 6
     LOOPINFO_MMI_TP_FROM_OUTER = 0x00040000,
     LOOPINFO_NO_FP_CACHE = 0x00080000,
@@ -71,6 +81,14 @@ enum TileBits : uint32_t {
     TILE_NO_FP_CACHE = 0x00080000,
 };
 
+inline bool Is_attr_linfo(const loopinformation *l, uint32_t bits) { return l->attr & bits; }
 inline bool Is_valid_loop(const loopinformation *l) { return !(l->attr & LOOPINFO_INVALID); }
+inline bool Is_w_MMI_TP_loop(const loopinformation *l) { return l->attr & LOOPINFO_WITH_MMI_TRANSFER_POINT; }
+inline bool Is_MMI_TP_from_outer_loop(const loopinformation *l) {
+    return l->attr & LOOPINFO_MMI_TP_FROM_OUTER;
+}
+inline bool Is_movable_MMI_TP_loop(const loopinformation *l) {
+    return l->attr & LOOPINFO_MOVABLE_TRANSFER_POINT;
+}
 
 static_assert(sizeof(tileinformation) == 20);

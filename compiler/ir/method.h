@@ -102,10 +102,14 @@ struct methodinformation {
     cins *cins_list;
 
     // ---- operand-stack simulation and quadruples
-    uint16_t nlocals_before_quad;  // before stack slots became locals
-    uint16_t n_scratch_locals[2];  // of trivial callees: integer, floating-point
+    uint16_t nlocals_before_split;  // before floating-point uses got locals of their own
+    uint16_t nlocals_before_quad;   // before stack slots became locals
+    uint16_t n_scratch_locals[2];   // of trivial callees: integer, floating-point
+    uint16_t *int_local_map;
+    uint16_t *fp_local_map;
     uint8_t after_bb_straightening;
     void *array_types;  // of locals, for copies of arrays; null when there are none: slots/array_types.cpp
+    void *dfq;          // what the quadruple passes share
     const_table *pool_constants;  // float, long and double constants of the constant pools
     const_table *new_constants;   // ... and those that folding has made
 
@@ -196,6 +200,10 @@ inline void print_codefile_minfo(const methodinformation *minfo, const char *for
 PRINTS_IF_OPEN(2, 3)
 inline void print_genfile_minfo(const methodinformation *minfo, const char *format, ...) {
     print_file(minfo ? minfo->gen_file : trace_channel[TRACE_GEN], format, __builtin_va_arg_pack());
+}
+PRINTS_IF_OPEN(2, 3)
+inline void print_mapfile_minfo(const methodinformation *minfo, const char *format, ...) {
+    print_file(minfo ? minfo->map_file : trace_channel[TRACE_MAP], format, __builtin_va_arg_pack());
 }
 PRINTS_IF_OPEN(3, 4)
 inline void print_file_minfo(const methodinformation *, FILE *stream, const char *format, ...) {

@@ -52,6 +52,9 @@ inline bool Is_inlinable_mb(const methodblock *mb) { return mb->compile_status &
 inline bool Is_inline_disable_mb(const methodblock *mb) {
     return mb->compile_status & MBSTATUS_INLINE_DISABLE;
 }
+inline bool Is_security_manager_safe_mb(const methodblock *mb) {
+    return mb->compile_status & MBSTATUS_SECURITY_SAFE;
+}
 inline bool Is_with_MMI_tp_entry_mb(const methodblock *mb) {
     return mb->compile_status & MBSTATUS_TRANSFER_ENTRY;
 }

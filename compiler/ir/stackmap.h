@@ -51,6 +51,26 @@ struct local_entry {
     int32_t fp_cnt;  // floating-point uses, while the operand stack is simulated
 };
 
+// The same in a block's compact list: a count, then that many pairs.
+struct compact_local {
+    int32_t idx;
+    uint32_t attrib;
+};
+struct compact_locals {
+    int32_t count;
+    int32_t reserved;
+    compact_local locals[1];
+};
+
+// A constant used in a block or loop; at most N_CONST_ENTRIES of them are kept.
+struct const_entry {
+    int32_t type;  // 1 int or null, 16 string, 32 long, 1024 float, 2048 double
+    int32_t count;
+    int32_t value;
+    int32_t bbidx;
+};
+constexpr int N_CONST_ENTRIES = 4;
+
 // ---- Stack map of an invocation or athrow (`Get_INVOKE_STACKMAP`), bottom of the stack first.
 struct stackmap_info {
     uint8_t flags;    // bit 0: of a newly created object

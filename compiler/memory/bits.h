@@ -1,7 +1,10 @@
 // Bit vectors: arrays of 32-bit words, bit b in word b / 32.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+
+#include "trace/assert.h"
 
 constexpr int bit_words(int n) { return (n + 31) >> 5; }
 inline bool get_bit(const uint32_t *bits, int b) { return bits[b >> 5] >> (b & 31) & 1; }
@@ -28,3 +31,12 @@ struct set_bits {
     iterator end() const { return {0}; }
     uint32_t word;
 };
+
+// Arrays of words. `bytes` is a multiple of 4; both return the place behind the last word written.
+inline uint32_t *fill_word_array(uint32_t *words, uint32_t value, uint32_t bytes) {
+    jit_assert((bytes & 0x03) == 0);
+    return std::fill_n(words, bytes / 4, value);
+}
+inline uint32_t *clear_word_array(uint32_t *words, uint32_t bytes) {
+    return fill_word_array(words, 0, bytes);
+}

@@ -85,10 +85,13 @@ int _invalidate_iregs(inst_attr *ia, int reg, const op_desc &op) {
     return count;
 }
 
-// On the x87 stack there is none.
-static void check_only_freg(const inst_attr *ia, int slot, const op_desc &op) {
-    for (int other : set_bits(ia->curr_fp_reg_status.in_use & ~(1u << slot)))
-        jit_assert(!is_same_op(freg_op(ia, other), op));
+int _invalidate_fregs(inst_attr *ia, int slot, const op_desc &op) {
+    int count = 0;
+    for (int other = 0; other < NUMBER_OF_FP_WORK_REG; ++other)
+        count += other != slot && is_set(ia->curr_fp_reg_status.in_use, other) &&
+                 is_same_op(freg_op(ia, other), op);
+    jit_assert(count == 0);
+    return count;
 }
 
 // ================ Binding
@@ -137,7 +140,7 @@ void _assoc_int_oprnd(inst_attr *ia, const op_desc &op, int reg, bool write_thru
 static void bind_freg(inst_attr *ia, int slot, const op_desc &op, bool with_self) {
     reg_status &s = ia->curr_fp_reg_status;
     const packed_status kept = with_self ? get_status(s, slot) & (PS_DIRTY | PS_R) : int{PS_DIRTY};
-    check_only_freg(ia, slot, op);
+    _invalidate_fregs(ia, slot, op);
     freg_op(ia, slot) = op;
     set_status(s, slot, PS_U | PS_IN_USE | PS_VALID | kept);
 }

@@ -1,7 +1,7 @@
 // Counts how often each block and loop uses each local.
 //
 // Needs the quadruple form and its live sets. Leaves in block 0 the table of the whole method, in every loop
-// level its two sorted tables, and the tiles.
+// level its two sorted tables, the tiles, and in every block that uses locals a compact list of them.
 
 #include "regs/local_tables.h"
 
@@ -181,7 +181,24 @@ void make_loop_tables(methodinformation *minfo) {
         loop->fp_local_tbl = outer->fp_local_tbl;
         loop->n_int_local = outer->n_int_local;
         loop->n_fp_local = outer->n_fp_local;
+        const local_entry &ints = outer->int_local_tbl[outer->n_int_local],
+                          &fps = outer->fp_local_tbl[outer->n_fp_local];
+        loop->loop_max_int_stack = ints.idx;
+        loop->loop_min_int_stack = ints.attrib;
+        loop->loop_max_fp_stack = fps.idx;
+        loop->loop_min_fp_stack = fps.attrib;
     }
+}
+
+// ================ What remains
+
+compact_locals *compact(methodinformation *minfo, std::span<const local_entry> table) {
+    const int n = std::ranges::count_if(table, [](const local_entry &e) { return e.cnt > 0; });
+    if (n == 0) return nullptr;
+    auto *list = static_cast<compact_locals *>(wmem_alloc(minfo->wsid, (n + 1) * sizeof(compact_local)));
+    for (const local_entry &e : table)
+        if (e.cnt > 0) list->locals[list->count++] = {e.idx, e.attrib};
+    return list;
 }
 
 }  // namespace
@@ -199,6 +216,17 @@ int Generate_Q_Lvar_Tbl(methodinformation *minfo) {
     tile_reg_alloc(minfo, minfo->bb_table[0]->local_var_tbl);
     minfo->bb_table[1]->tile_id = NON_TILE_ID;
     print_debugfile_minfo(minfo, "Leaving Generate Q Lvar Tbl\n");
+    return 0;
+}
+
+int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb) {
+    jit_assert(bb);
+    const local_entry *table = bb->local_var_tbl;
+    int n = table && bb->bb_id == 0 ? minfo->nlocals : 0;
+    while (table && bb->bb_id != 0 && table[n].cnt > 0) n++;
+    bb->compact_locals = compact(minfo, {table, size_t(n)});
+    if (bb->bb_id != 0) bb->local_var_tbl = nullptr;  // its pool is emptied for the next user
+    bb->const_tbl = nullptr;
     return 0;
 }
 

@@ -38,6 +38,7 @@ int _query_fp_oprnd(const inst_attr *ia, const op_desc &op, bool valid_only);
 int query_saved_int_oprnd(const reg_info *state, const op_desc &op);
 int _freg_num(const inst_attr *ia, int slot);                      // the live position that uses the slot
 int _invalidate_iregs(inst_attr *ia, int reg, const op_desc &op);  // drops all others that hold it
+int _invalidate_fregs(inst_attr *ia, int slot, const op_desc &op);
 
 // ---- Loads
 void _load_int_oprnd(inst_attr *ia, int reg, const op_desc &op);
@@ -52,8 +53,11 @@ int _spillout_candidate_ireg(inst_attr *ia, uint32_t reg_bit);
 void _spillout_ireg(inst_attr *ia, int reg, bool force_spill);  // to its home; the record stays
 int _swap_assoc_value_iregs(inst_attr *ia, int reg, uint32_t reg_bit);
 void _move_ireg_assoc(inst_attr *ia, int dst, int src);
+void swap_ireg_assoc(inst_attr *ia, int a, int b);
 
 // ---- x87 window
+void check_fp_window(const inst_attr *ia);
+int _alloc_free_freg(inst_attr *ia);
 void _spillout_freg(inst_attr *ia, int slot, bool force_spill);
 void spillout_hw_fp_stack_bottom(inst_attr *ia);
 void _swap_fregs(inst_attr *ia, int a, int b);
@@ -65,6 +69,7 @@ void pop_int_entry(inst_attr *ia);
 void pop_fp_entry(inst_attr *ia);
 void clear_fp_stack(inst_attr *ia);  // records that released entries left behind
 
+// ---- Sets of locals: one word below 30 locals, else a vector; the highest bit first
 bool is_in_try_region(const inst_attr *ia);
 
 // ---- Edges: from the current state to the one in which a block starts. edges.cpp

@@ -158,6 +158,8 @@ void update_local_next_use(inst_attr *ia, cattr *c);       // behind each operat
 
 // Counts the uses of every local by block, loop and method, and forms the tiles. 0: done, 1: failed.
 int Generate_Q_Lvar_Tbl(methodinformation *minfo);
+// Turns a block's table into the short list that code generation reads. 0: done, 1: failed.
+int compact_BB_locals_tbl(methodinformation *minfo, bbattribute *bb);
 // Forms the tiles, the regions in which locals live in registers. Without tables of locals there are none,
 // and loops do not count. 0: done, 1: failed.
 int tile_reg_alloc(methodinformation *minfo, local_entry *method_table);

@@ -13,7 +13,7 @@ void _move_ireg_assoc(inst_attr *ia, int dst, int src) {
     set_status(ia->curr_int_reg_status, dst, get_status(ia->curr_int_reg_status, src));
 }
 
-static void swap_ireg_assoc(inst_attr *ia, int a, int b) {
+void swap_ireg_assoc(inst_attr *ia, int a, int b) {
     std::swap(ireg_op(ia, a), ireg_op(ia, b));
     const packed_status status = get_status(ia->curr_int_reg_status, a);
     set_status(ia->curr_int_reg_status, a, get_status(ia->curr_int_reg_status, b));

@@ -13,7 +13,7 @@
 #include "x86/emit.h"
 #include "x86/moves.h"
 
-static void check_fp_window(const inst_attr *ia) {
+void check_fp_window(const inst_attr *ia) {
     jit_assert(0 <= ia->hw_fp_stack_bottom && ia->hw_fp_stack_bottom <= ia->hw_fp_stack_top);
     jit_assert(0 <= N_FREE_HW_FP_STACK(ia) && N_FREE_HW_FP_STACK(ia) <= NUMBER_OF_FP_WORK_REG);
     jit_assert(ia->N_FP_CACHE_REG == 0 || ia->hw_fp_stack_bottom == 0);
@@ -61,7 +61,7 @@ static int push_position(inst_attr *ia) {
 }
 
 // Always the new top.
-static int _alloc_free_freg(inst_attr *ia) {
+int _alloc_free_freg(inst_attr *ia) {
     print_codefile_ia(ia, "     HW_FP_STACK_TOP=%d, HW_FP_STACK_BOTTOM=%d, FP_STACK_TOP=%d\n",
                       ia->hw_fp_stack_top, ia->hw_fp_stack_bottom, ia->FP_STACK_TOP);
     check_fp_window(ia);

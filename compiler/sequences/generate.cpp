@@ -138,6 +138,7 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->minfo = minfo;
     ia->BB_tbl = minfo->bb_table;
     ia->CP = ia->scratch;
+    ia->pool = pool;
     ia->patches.pool = ia->links.pool = pool;
     ia->md.throws.pool = ia->md.scopes.pool = ia->md.lines.bytes.pool = pool;
     ia->bb_address = wmem_new<uintptr_t>(pool, n_bb);
@@ -145,6 +146,7 @@ void prepare(inst_attr *ia, methodinformation *minfo) {
     ia->spill_table = wmem_new<local_spill>(pool, minfo->nlocals);
     ia->n_spilled_locals = minfo->nlocals;
     ia->flags = CG_NOT_SCHEDULED;
+    ia->md.n_regs_for_passing = std::clamp(count_lvar_across_invocation(ia) + 3, 3, 7);
 }
 
 // Of the second pass. The older processors take their instructions in order, so there one has to ask for it.

@@ -110,6 +110,7 @@ static memop memop_of_value(inst_attr *ia, const op_desc &op) {
     memop m = {};
     m.opm_type = OPM_MEMORY;
     m.size = is_op_double(op) ? SZ_QWORD : SZ_DWORD;
+    m.type = is_op_double(op) ? QTYPE_DOUBLE : is_op_float(op) ? QTYPE_FLOAT : QTYPE_INT;
     m.src1 = op;
     m.src2 = VACANT_OP;
     const int reg = is_op_int_kind(op) ? query_int_oprnd(ia, op) : query_fp_oprnd(ia, op);

@@ -13,7 +13,7 @@ static stackmap *map_of(cattr **slot) { return static_cast<stackmap *>(Get_INVOK
 static void set_map(cattr **slot, void *map) { (*slot)->op1 = reinterpret_cast<intptr_t>(map); }
 
 // Entries keep their distance from the top of the stack.
-static stackmap *resize_stackmap(methodinformation *minfo, cattr **slot, int n) {
+stackmap *resize_stackmap(methodinformation *minfo, cattr **slot, int n) {
     stackmap *old = map_of(slot);
     if (old && old->n_entries == n) return old;
     stackmap *map = old;

@@ -1,4 +1,5 @@
-// How a block uses its locals: kinds, reads and writes, weights; which references are known not to be null.
+// How a block uses its locals: kinds, reads and writes, weights; which references are known not to be null;
+// which constants occur.
 //
 // Entry n of a table is local n; entry `nlocals` + n is what is reached through local n, an array or object.
 
@@ -92,8 +93,7 @@ void note_boolean_store(StackSim &sim, int local, const trace_entry *value) {
 
 // ---- References through which memory is reached
 
-// The local that it was loaded from in this block, or -1.
-static int handle_local(StackSim &sim, trace_entry *reference) {
+int handle_local(StackSim &sim, trace_entry *reference) {
     cattr **first = sim.bb->code;
     if (reference->org_pc < first || reference->org_pc >= first + sim.bb->n_code) {
         reference->local_idx = -1;
@@ -132,4 +132,30 @@ void note_handle(StackSim &sim, cattr *c, int depth, HandleUse use) {
         companion->fp_cnt += counts_checks;
     }
     note_dereference(sim, c, reference);
+}
+
+// ---- Constants
+
+int put_const_table(const methodinformation *minfo, int n, const_entry *table, int type, int value,
+                    int weight, int bbidx) {
+    print_debugfile_minfo(minfo, "Enter Put Const Table -------------\n        # of constants = %d\n", n);
+    if (!table) return n;
+    for (const_entry *e = table; e != table + n; e++) {
+        if (e->type != type || e->value != value) continue;
+        print_debugfile_minfo(minfo, "        Not Count Up \n");
+        e->count += weight;
+        return n;
+    }
+    if (n == N_CONST_ENTRIES) {
+        print_debugfile_minfo(minfo, "        Too many constants \n");
+        return n;
+    }
+    table[n] = {type, weight, value, bbidx};
+    print_debugfile_minfo(minfo, "        Create New entry %d\n", n + 1);
+    return n + 1;
+}
+
+void note_constant(StackSim &sim, int type, int value) {
+    for (bbattribute *bb : {sim.bb, sim.minfo->bb_table[0]})
+        bb->n_const = put_const_table(sim.minfo, bb->n_const, bb->const_tbl, type, value, 1, sim.bbidx);
 }

@@ -199,7 +199,13 @@ static void simulate_store(StackSim &sim, const cattr *c, char kind) {
 }
 
 static void simulate_constant(StackSim &sim, cattr **slot, char kind) {
-    sim_push(sim, kind, slot, kind == 'A' ? -1 : Get_IMM32(*slot));
+    const int type = kind == 'J'   ? LREG_LONG1_TYPE
+                     : kind == 'F' ? LREG_FLOAT_TYPE
+                     : kind == 'D' ? LREG_DOUBLE1_TYPE
+                                   : LREG_INT_TYPE;
+    const int value = Get_IMM32(*slot);
+    sim_push(sim, kind, slot, kind == 'A' ? -1 : value);
+    note_constant(sim, type, value);
 }
 
 static void simulate_return(StackSim &sim, cattr **slot, char kind) {
@@ -274,6 +280,7 @@ static int simulate(StackSim &sim, cattr **slot) {
             return 0;
         case OPC_SCONST:
             sim_push(sim, 'A', slot);
+            if (!Is_UnResolve(c)) note_constant(sim, LREG_S_TYPE, Get_IMM32(c));
             return 0;
         case OPC_IRETURN:
         case OPC_LRETURN:
@@ -362,6 +369,7 @@ int stack_trace_bb(methodinformation *minfo, bbattribute **bb_table, int bbidx, 
     StackSim sim{};
     sim.minfo = minfo;
     sim.bb = bb;
+    sim.bbidx = bbidx;
     sim_set_depth(sim, *trace, *ints, *fps);
     sim.image = image;
     sim.doubles = doubles;

@@ -24,14 +24,20 @@ static void init_local_var_tbl_from_sig(const methodinformation *minfo, local_en
 
 static void make_block_records(methodinformation *minfo, local_entry *method_table) {
     const int last = minfo->n_bb - 1;
+    auto *constants = Is_no_bb_local_tbl_minfo(minfo)
+                          ? nullptr
+                          : wmem_new<const_entry>(minfo->wsid_local, last * N_CONST_ENTRIES);
     for (int i = 0; i < last; i++) {
         bbattribute *bb = minfo->bb_table[i];
         bb->entry_stack_image = nullptr;
         bb->entry_trace_index = bb->entry_int_index = bb->entry_fp_index = 0;
         bb->local_var_tbl = nullptr;
+        bb->const_tbl = nullptr;
+        bb->n_const = 0;
         if (Is_no_bb_local_tbl_minfo(minfo)) continue;
         if (i > 0 && bb->n_code > 0 && !Is_unreach_bbattr(bb))
             bb->local_var_tbl = wmem_new<local_entry>(minfo->wsid_localtbl, 2 * minfo->nlocals);
+        bb->const_tbl = constants + i * N_CONST_ENTRIES;
     }
     minfo->bb_table[0]->local_var_tbl = method_table;
     minfo->bb_table[0]->n_invoke_bb = term_bb_minfo(minfo)->n_invoke_bb = 0;
@@ -64,7 +70,8 @@ static void seed_entries(methodinformation *minfo) {
 static void hand_on_dereferences(const methodinformation *minfo, const bbattribute *from, bbattribute *to) {
     if (!from->local_var_tbl || !to->local_var_tbl) return;
     if (!is_static(minfo->mb) && !Is_attr_minfo(minfo, Method_Attr_update_this_object))
-        to->local_var_tbl[0].attrib |= LREG_DEREFERENCED;
+        to->local_var_tbl[0].attrib |=
+            (from->local_var_tbl[0].attrib & LREG_DEREFERENCED) | LREG_DEREFERENCED;
     // A subroutine between the two blocks may have stored into any local.
     if (to->n_bwd_entry != 1 || Get_OPC(last_code_bbattr(from)) == OPC_JSR) return;
     for (int i = 0; i < minfo->nlocals; i++)
@@ -133,7 +140,9 @@ int stack_regalloc_driver(methodinformation *minfo) {
     minfo->n_invoke = minfo->n_typed_invoke = 0;
     if (minfo->nlocals == 0) minfo->nlocals = 1;
     if (minfo->maxstack == 0) {
-        minfo->bb_table[0]->local_var_tbl = nullptr;
+        bbattribute *entry = minfo->bb_table[0];
+        entry->local_var_tbl = nullptr;
+        entry->const_tbl = nullptr;
         set_empty_stacks(minfo);
         scan_invokes_nostack(minfo);
         return 0;

@@ -12,6 +12,7 @@
 struct StackSim {
     methodinformation *minfo;
     bbattribute *bb;
+    int bbidx;
     int trace, ints, fps;        // how many entries and slots are in use
     trace_entry *image;          // `maxstack` entries
     uint8_t *doubles;            // floating-point slots that hold a double at some time
@@ -51,10 +52,14 @@ void note_local(StackSim &sim, int local, char kind, LocalAccess access, int wei
 void note_reference_store(StackSim &sim, int local, uint32_t kind);
 void note_store(StackSim &sim, const cattr *c, int local, int words);  // before the store's own access
 void note_boolean_store(StackSim &sim, int local, const trace_entry *value);
+void note_constant(StackSim &sim, int type, int value);
+int put_const_table(const methodinformation *minfo, int n, const_entry *table, int type, int value,
+                    int weight, int bbidx);
 enum HandleUse { HANDLE_ELEMENT, HANDLE_ARRAY, HANDLE_FIELD };
 void note_handle(StackSim &sim, cattr *c, int depth,
                  HandleUse use);  // the reference at that depth is dereferenced
 void note_dereference(StackSim &sim, cattr *c, trace_entry *reference);
+int handle_local(StackSim &sim, trace_entry *reference);  // local it was loaded from in this block, or -1
 
 // ---- array_types.cpp
 void find_array_types(methodinformation *minfo);  // of the method's locals
@@ -63,6 +68,7 @@ void note_array_type(methodinformation *minfo, const bbattribute *bb, stackmap_e
 // ---- call_maps.cpp. 0: done, 1: failed.
 int make_invoke_stackmap(methodinformation *minfo, const bbattribute *bb, cattr **slot,
                          const trace_entry *image, int depth);
+stackmap *resize_stackmap(methodinformation *minfo, cattr **slot, int n);
 void dump_stackmap(const methodinformation *minfo, cattr **slot);
 int Flush_Trace_Stack(methodinformation *minfo, const trace_entry *image, int trace, int ints, int fps,
                       cattr **slot);

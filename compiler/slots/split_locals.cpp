@@ -114,10 +114,14 @@ int regenerate_locals_tbl(methodinformation *minfo) {
     uint16_t *fp_map = nullptr;
     int n_new = 0;
     if (std::any_of(whole_local_var_tbl, whole_local_var_tbl + n, has_fp_uses)) {
-        fp_map = wmem_new<uint16_t>(minfo->wsid_local, n);
+        fp_map = wmem_new<uint16_t>(minfo->wsid, n);
         n_new = number_fp_locals(minfo, whole_local_var_tbl, fp_map);
         if (n + n_new > UINT16_MAX) return 1;
     }
+    minfo->fp_local_map = fp_map;
+    minfo->int_local_map = wmem_new<uint16_t>(minfo->wsid, n);
+    for (int i = 0; i < n; i++) minfo->int_local_map[i] = i;
+    minfo->nlocals_before_split = n;
     minfo->nlocals = n + n_new;
     print_debugfile_minfo(minfo, "old n_locals %d  => new n_locals %d (obj=%d, fp=%d, arr=%d)\n", n,
                           minfo->nlocals, 0, n_new, 0);

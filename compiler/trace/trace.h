@@ -49,6 +49,9 @@ PRINTS_IF_OPEN(1, 2) inline void print_codefile(const char *format, ...) {
 PRINTS_IF_OPEN(1, 2) inline void print_genfile(const char *format, ...) {
     print_file(trace_channel[TRACE_GEN], format, __builtin_va_arg_pack());
 }
+PRINTS_IF_OPEN(1, 2) inline void print_mapfile(const char *format, ...) {
+    print_file(trace_channel[TRACE_MAP], format, __builtin_va_arg_pack());
+}
 PRINTS_IF_OPEN(1, 2) inline void print_rtfile(const char *format, ...) {
     print_file(trace_channel[TRACE_RT], format, __builtin_va_arg_pack());
 }

@@ -5,6 +5,7 @@
 
 #include <bit>
 
+#include "ir/local_set.h"
 #include "memory/compile_frame.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -48,6 +49,18 @@ void init_use_regs(inst_attr *ia) {
 int get_n_callee_saved(const inst_attr *inst_attr) {
     jit_assert(inst_attr->pass == 1 || inst_attr->pass == 2);
     return inst_attr->pass == 1 ? N_CALLEE_SAVED : inst_attr->md.n_callee_saved;
+}
+
+int count_lvar_across_invocation(const inst_attr *ia) {
+    const methodinformation *minfo = ia->minfo;
+    int count = 0;
+    if (!Is_no_livevar_minfo(minfo)) {
+        const LocalSet across = local_set(minfo, minfo->force_spill_locals);
+        for (int w = 0; across.words && w < bit_words(n_set_members(minfo)); ++w)
+            count += std::popcount(across.words[w]);
+    }
+    print_codefile_ia(ia, "count_lvar_across_invocation: count=%d\n", count);
+    return count;
 }
 
 // ================ Code

@@ -28,6 +28,8 @@ int gen_lea_gr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, i
 int gen_xchg(inst_attr *ia, int reg1, int reg2);
 int gen_setcc(inst_attr *ia, int reg, int cond, int size);
 int gen_cmovcc(inst_attr *ia, int cond, int dst, int src);
+int gen_cmovcc_mm(inst_attr *ia, int cond, int reg, uint32_t base, int index, int scale, int disp, int size,
+                  uint32_t mem_class);
 // The value of a memory operand, extended to a dword by its size and sign. A qword gives its low word.
 int gen_move_gr_memop(inst_attr *ia, int reg, const memop &m);
 // Both words of a memory operand; one below 8 bytes is sign-extended. `high` NO_REG: the low word alone.
@@ -44,6 +46,12 @@ int gen_alu_xmm_gr(inst_attr *ia, int op, uint32_t base, int index, int scale, i
                    uint32_t mem_class);
 int gen_alu_xmm_i4(inst_attr *ia, int op, uint32_t base, int index, int scale, int disp, int32_t value,
                    int size, uint32_t mem_class);
+inline int gen_alu_mm_gr(inst_attr *ia, int op, uint32_t base, int disp, int reg, uint32_t mem_class) {
+    return gen_alu_xmm_gr(ia, op, base, 0, 0, disp, reg, SZ_DWORD, mem_class);
+}
+inline int gen_alu_mm_i4(inst_attr *ia, int op, uint32_t base, int disp, int32_t value, uint32_t mem_class) {
+    return gen_alu_xmm_i4(ia, op, base, 0, 0, disp, value, SZ_DWORD, mem_class);
+}
 int gen_neg(inst_attr *ia, int reg);
 int gen_shift_cl(inst_attr *ia, int op, int reg);
 int gen_shift_gr_i4(inst_attr *ia, int op, int reg, int count);  // nothing for 0
@@ -84,9 +92,14 @@ int gen_push_mem(inst_attr *ia, uint32_t base, int disp);  // unscheduled
 // The jump of a run-time test to a stub that is not there yet. `throw_index`: the record that learns where
 // the displacement is. `read_regs`: registers that the stub reads.
 int gen_jcc_cs(inst_attr *ia, int cond, int size, int throw_index, uint32_t read_regs);
+int gen_jcc_near(inst_attr *ia, int cond, uint32_t target);
+int gen_jcc_short(inst_attr *ia, int cond, uint32_t target);
 int gen_jmp_gr(inst_attr *ia, int reg);
+int gen_call_mm(inst_attr *ia, int reg, int disp);
 int gen_call_rel32(inst_attr *ia, uint32_t target);
 int gen_call_runtime(inst_attr *ia, int slot);
+int gen_test_mm_i4(inst_attr *ia, uint32_t base, int disp, int32_t value);
+int gen_move_fs0_eax(inst_attr *ia);
 
 // A jump forward within a code sequence, or `is_near` from there to a section behind the blocks. The caller
 // keeps the scheduling scope closed from the jump to its target (UnscheduledCode).
@@ -99,12 +112,18 @@ void gen_land_here(inst_attr *ia, ForwardJump jump);
 
 // ---- x87. An operand that can only be the top is given all the same, and checked.
 int gen_fldcw_mem(inst_attr *ia, int offset);
+int gen_fninit(inst_attr *ia);
 int gen_fprem(inst_attr *ia, int reg_1, int reg_2);
+int gen_fprem1(inst_attr *ia, int reg);
 int gen_frndint(inst_attr *ia, int reg);
 int gen_fsqrt(inst_attr *ia, int reg);
+int gen_fptan(inst_attr *ia, int reg);  // tangent in ST(1), a value to drop in ST(0)
+int gen_fcos(inst_attr *ia, int reg);
+int gen_fsin(inst_attr *ia, int reg);
 int gen_fabs(inst_attr *ia, int reg);
 int gen_fchs(inst_attr *ia, int reg);
 int gen_fnstsw_ax(inst_attr *ia);
+int gen_fdecstp(inst_attr *ia);
 int gen_fstp_st0(inst_attr *ia);
 int gen_fld_const(inst_attr *ia, int value);  // 0 or 1
 int gen_fadd_fr_fr(inst_attr *ia, int reg_1, int reg_2, bool pop);

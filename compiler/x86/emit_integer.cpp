@@ -147,6 +147,16 @@ int gen_cmovcc(inst_attr *ia, int cond, int dst, int src) {
                 [&] { return _gen_cmov_gr_gr(ia, cond, dst, src); });
 }
 
+int gen_cmovcc_mm(inst_attr *ia, int cond, int reg, uint32_t base, int index, int scale, int disp, int size,
+                  uint32_t mem_class) {
+    jit_assert(IS_CMOV_SUPPORTED);
+    if (size == SZ_QWORD) size = SZ_DWORD;
+    return emit(ia,
+                {RM_FLAGS | reg_mask(reg) | ordered_to_esp(mem_class), address_regs(base, index, scale),
+                 reg_mask(reg), 1, i386_PIPE_NONE, mem_class, access_place(ia, base, disp), uint32_t(size)},
+                [&] { return _gen_cmov_gr_mem(ia, cond, reg, base, index, scale, disp, size); });
+}
+
 // ================ Memory operands
 
 int gen_move_gr_memop(inst_attr *ia, int reg, const memop &m) {
@@ -465,9 +475,21 @@ int gen_jcc_cs(inst_attr *ia, int cond, int size, int throw_index, uint32_t read
     return length;
 }
 
+int gen_jcc_near(inst_attr *ia, int cond, uint32_t target) {
+    UnscheduledCode here(ia);
+    return _gen_jcc(ia, cond, target, 2);
+}
+int gen_jcc_short(inst_attr *ia, int cond, uint32_t target) {
+    UnscheduledCode here(ia);
+    return _gen_jcc(ia, cond, target, 1);
+}
 int gen_jmp_gr(inst_attr *ia, int reg) {
     UnscheduledCode here(ia);
     return _gen_jmp_gr(ia, reg);
+}
+int gen_call_mm(inst_attr *ia, int reg, int disp) {
+    UnscheduledCode here(ia);
+    return _gen_call_mreg(ia, reg, disp);
 }
 int gen_call_rel32(inst_attr *ia, uint32_t target) {
     UnscheduledCode here(ia);
@@ -476,6 +498,14 @@ int gen_call_rel32(inst_attr *ia, uint32_t target) {
 int gen_call_runtime(inst_attr *ia, int slot) {
     UnscheduledCode here(ia);
     return _gen_call_runtime(ia, slot);
+}
+int gen_test_mm_i4(inst_attr *ia, uint32_t base, int disp, int32_t value) {
+    UnscheduledCode here(ia);
+    return _gen_test_mm_i4(ia, base, disp, value);
+}
+int gen_move_fs0_eax(inst_attr *ia) {
+    UnscheduledCode here(ia);
+    return _gen_move_fs0_eax(ia);
 }
 
 ForwardJump gen_jcc_forward(inst_attr *ia, int cond, bool is_near) {

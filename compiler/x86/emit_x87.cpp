@@ -26,8 +26,15 @@ static Needs memory_needs(inst_attr *ia, uint32_t base, int index, int scale, in
 
 // ================ The top
 
+int gen_fninit(inst_attr *ia) {
+    return emit_x87(ia, 12, COMPLEX, [&] { return _gen_fninit(ia); });
+}
 int gen_fprem(inst_attr *ia, int reg_1, int reg_2) {
     return emit_x87(ia, 70, COMPLEX, [&] { return _gen_fprem(ia, st_f86(ia, reg_1), st_f86(ia, reg_2)); });
+}
+int gen_fprem1(inst_attr *ia, int reg) {
+    check_top(ia, reg);
+    return emit_x87(ia, 70, COMPLEX, [&] { return _gen_fprem1(ia); });
 }
 int gen_frndint(inst_attr *ia, int reg) {
     check_top(ia, reg);
@@ -36,6 +43,21 @@ int gen_frndint(inst_attr *ia, int reg) {
 int gen_fsqrt(inst_attr *ia, int reg) {
     check_top(ia, reg);
     return emit_x87(ia, 70, SIMPLE, [&] { return _gen_fsqrt(ia); });
+}
+int gen_fptan(inst_attr *ia, int reg) {
+    check_top(ia, reg);
+    return emit_x87(ia, 16, COMPLEX, [&] {
+        int length = _gen_fptan(ia);
+        return length + _gen_fprem1(ia);
+    });
+}
+int gen_fcos(inst_attr *ia, int reg) {
+    check_top(ia, reg);
+    return emit_x87(ia, 16, COMPLEX, [&] { return _gen_fcos(ia); });
+}
+int gen_fsin(inst_attr *ia, int reg) {
+    check_top(ia, reg);
+    return emit_x87(ia, 16, COMPLEX, [&] { return _gen_fsin(ia); });
 }
 int gen_fabs(inst_attr *ia, int reg) {
     check_top(ia, reg);
@@ -47,6 +69,9 @@ int gen_fchs(inst_attr *ia, int reg) {
 }
 int gen_fnstsw_ax(inst_attr *ia) {
     return emit(ia, {RM_X87 | RM_EAX, 0, RM_EAX, 0, COMPLEX}, [&] { return _gen_fnstsw_ax(ia); });
+}
+int gen_fdecstp(inst_attr *ia) {
+    return emit_x87(ia, 1, SIMPLE, [&] { return _gen_fdecstp(ia); });
 }
 int gen_fstp_st0(inst_attr *ia) {
     return emit_x87(ia, 1, SIMPLE, [&] { return _gen_fstp_st0(ia); });

@@ -8,6 +8,7 @@
 // the first used, or all four when a call may leave the method by an exception that restores none.
 void init_use_regs(inst_attr *ia);
 int get_n_callee_saved(const inst_attr *ia);
+int count_lvar_across_invocation(const inst_attr *ia);
 
 // ---- Size and entries
 int getFrameSizeWithoutLocals(const inst_attr *ia);  // what lies between return address and locals

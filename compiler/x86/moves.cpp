@@ -37,7 +37,7 @@ int local_index_to_c_ofst(inst_attr *ia, int local, bool is_two_word) {
     return 4 * (args_size - index) - getFrameSizeWithoutLocals(ia) - size;
 }
 
-static int stack_index_to_c_ofst(const inst_attr *ia, int slot, bool is_two_word) {
+int stack_index_to_c_ofst(const inst_attr *ia, int slot, bool is_two_word) {
     jit_assert(0 <= slot && !ia->md.without_frame);
     return -get_frame_size(ia) - 4 * slot - (is_two_word ? 8 : 4);
 }

@@ -9,6 +9,7 @@
 
 // ---- Where things lie, in bytes from esp at method entry. A two-word value gives its lower address.
 int local_index_to_c_ofst(inst_attr *ia, int local, bool is_two_word);  // counts as a use of the home
+int stack_index_to_c_ofst(const inst_attr *ia, int slot, bool is_two_word);
 void assign_spill_slots(inst_attr *ia);  // between the passes: only locals that were used get one
 
 // ---- Integer registers; one word

@@ -72,8 +72,7 @@ static void write_stage(inst_attr *ia, int stage) {
     }
 }
 
-// Writes everything; gives the code position behind it.
-static uint8_t *flush_cs_buffer(inst_attr *ia) {
+uint8_t *flush_cs_buffer(inst_attr *ia) {
     TRACE("========\t Flush CS buffer \n");
     cs_ctrl *cs = ia->cs_ctrl;
     for (int stage = 0; stage < cs->n_entry; ++stage) write_stage(ia, stage);
@@ -262,8 +261,7 @@ void add_cs_instruction(inst_attr *ia) {
     }
 }
 
-// The buffer is empty, and what comes next stands at this place of the code.
-static void init_cs_buffer(inst_attr *ia, uint8_t *position) {
+void init_cs_buffer(inst_attr *ia, uint8_t *position) {
     TRACE("========\t Init CS buffer %x\n", uintptr_t(position));
     cs_ctrl *cs = ia->cs_ctrl;
     jit_assert(cs->n_entry == 0);
@@ -297,4 +295,24 @@ void close_CS_scope(inst_attr *ia) {
     cs_record *next = ia->cs_ctrl->input;
     if (next->operation) print_map_place(ia, next->operation, ia->CP);  // its code begins outside the scope
     next->operation = nullptr;
+}
+
+void cs_dump(const inst_attr *ia) {
+    cs_ctrl *cs = ia->cs_ctrl;
+    TRACE("************* Code Scheduling Data Sturucture Dump ****************\n");
+    TRACE("  start_index = %d\t", cs->start_index);
+    TRACE("  n_entry     = %d\t", cs->n_entry);
+    TRACE("  native_code = %x\t", uintptr_t(cs->native_code));
+    TRACE("  input_buf   = %x\t", uintptr_t(cs->input));
+    TRACE("  inst_pool   = %x\n", uintptr_t(cs->pool));
+    for (int stage = 0; stage < cs->n_entry; ++stage) {
+        TRACE("   >>> stage_index = %d\treserve_regs = %x\n", ring(cs, stage), reserved_in(cs, stage));
+        for (int slot = 0; slot < n_slots(); ++slot) {
+            const cs_record *r = slot_at(cs, stage, slot);
+            TRACE("    ::::::  slot_index = %d\t cs_buf address = %x\n", slot, uintptr_t(r));
+            if (is_used(r))
+                TRACE("RR=%x RR=%x WR=%x ALU =%x OPAttr =%x Mofst  =%d\n  ", r->rd_dreg, r->rd_areg,
+                      r->wt_reg, r->use_ALU, r->mem_class, r->Mofst);
+        }
+    }
 }

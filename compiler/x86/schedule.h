@@ -7,8 +7,11 @@
 
 #include "ir/codegen.h"
 
-bool cs_method_init(inst_attr *ia);      // once before the second pass; false: no memory
-void add_cs_instruction(inst_attr *ia);  // takes the input record
+bool cs_method_init(inst_attr *ia);                     // once before the second pass; false: no memory
+void init_cs_buffer(inst_attr *ia, uint8_t *position);  // starts at a code position; the buffer must be empty
+void add_cs_instruction(inst_attr *ia);                 // takes the input record
+uint8_t *flush_cs_buffer(inst_attr *ia);                // writes everything; the code position behind it
+void cs_dump(const inst_attr *ia);
 
 // Opens and closes the scope; both do nothing when it is so already, or when the pass does not schedule.
 void open_CS_scope(inst_attr *ia);

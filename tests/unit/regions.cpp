@@ -81,6 +81,13 @@ static void check_regions(const methodinformation *minfo, const char *name) {
         check_table(u, tile.fp_local_tbl, tile.n_fp_local, true, name);
         CHECK_CASE(u.empty(), name);
     }
+    for (bbattribute *bb : reachable_blocks(minfo)) {
+        uses u;
+        count(u, bb, 1);
+        const compact_locals *list = bb->compact_locals;
+        CHECK_CASE(int(u.size()) == (list ? list->count : 0), name);
+        for (int i = 0; list && i < list->count; ++i) CHECK_CASE(u.count(list->locals[i].idx) == 1, name);
+    }
 }
 
 static int n_methods, n_loops, n_tiles;

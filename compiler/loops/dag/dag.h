@@ -115,6 +115,9 @@ struct nodepool {
     DAGnodeT **entry_table;  // by slot: what it holds as the region is entered
 };
 
+inline bool Is_bbrange_np(const nodepool *np) { return !np->loop; }
+inline bool Is_looprange_np(const nodepool *np) { return np->loop; }
+
 // The operation at this place computes the node, and its value is kept.
 inline bool Is_cached_here(const nodepool *np, const DAGnodeT *n, const bbattribute *bb, int i) {
     return n && n->bbattr == bb && n->bcidx == i && !Is_store_dnode(n) && n->cacheidx >= np->nlocals;
@@ -131,4 +134,5 @@ void keep_common_values(nodepool *np);
 bool write_back(nodepool *np);
 
 // ---- Texts, for traces. Nothing is written to a null stream.
+void dump_dnode(const DAGnodeT *node, FILE *stream);  // one line, without its end
 void dump_nodepool(const nodepool *np, FILE *stream);

@@ -11,7 +11,7 @@ static const char *name_of(const DAGnodeT *node) {
     return node->opc == OPC_EXTSTORE ? "OPC_EXTSTORE" : "OPC_MERGEDSTORE";
 }
 
-static void dump_dnode(const DAGnodeT *node, FILE *stream) {
+void dump_dnode(const DAGnodeT *node, FILE *stream) {
     print_file(stream, "[%4d:%4d:%4d]:%-20s,0x%08x,%4d,%4d,%2d,%4d,[%1d]: ", node->bbattr->bb_id, node->bcidx,
                node->id, name_of(node), node->attr, node->oprnd, node->nest, node->type, node->cacheidx,
                node->nargs);

@@ -172,6 +172,7 @@ int temporary_of(Commoning &g, exprtable_entry &e) {
 cattr *new_record(const Commoning &g, const cattr *neighbour) {
     cattr *c = wmem_new<cattr>(g.minfo->wsid);
     *c = *neighbour;
+    c->meantime_list = nullptr;
     return c;
 }
 
