@@ -95,7 +95,8 @@ class Loop:
         for kind, first, second in statements:
             if kind == "while":
                 while self.holds(first, values):
-                    self.run(second, values)
+                    if self.run(second, values):
+                        break
             elif kind in ("if", "break"):
                 if self.holds(first, values) and (self.run(second, values) or kind == "break"):
                     return True
