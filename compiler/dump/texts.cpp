@@ -348,7 +348,7 @@ uint64_t accepted_subops(int opc) {
             return subops(OP_ADD, OP_SUB, OP_MUL, OP_MAX, OP_MIN, OP_IEREM, OP_ATAN2, OP_POW, OP_DIV, OP_REM);
         case OPC_DOP1:
             return subops(OP_NEG, OP_ABS, OP_SIN, OP_COS, OP_TAN, OP_ASIN, OP_ACOS, OP_ATAN, OP_EXP, OP_LOG,
-                          OP_SQRT, OP_CEIL, OP_FLOOR, OP_RINT);
+                          OP_SQRT, OP_CEIL, OP_FLOOR, OP_RINT, OP_ROUND);
         default:
             return ~uint64_t{1};
     }

@@ -256,6 +256,8 @@ static void apply(inst_attr *ia, int subop, int top) {
         case OP_ABS:
             gen_fabs(ia, top);
             return;
+        case OP_ROUND:
+            return;  // on its way to the destination
         case OP_SQRT:
             gen_fsqrt(ia, top);
             return;
@@ -287,5 +289,6 @@ void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, 
     const int top = get_fp_src_oprnd(ia, dying_if_overwritten(ia, src, dst, &old, slot), slot);
     apply(ia, subop, top);
     invalidate_lastuse_oprnd(ia, src);
-    gen_set_fp_result(ia, dst, top, is_op_double(dst) || subop == OP_NEG || subop == OP_ABS);
+    const bool is_exact = subop == OP_NEG || subop == OP_ABS || (is_op_double(dst) && subop != OP_ROUND);
+    gen_set_fp_result(ia, dst, top, is_exact);
 }

@@ -220,6 +220,14 @@ public class Floats {
         o.own *= factor;
         o.own /= factor;
         Check.equal("field", o.own, expected);
+        Cell cell = new Cell();
+        cell.own = x * factor;
+        cell.own /= factor;
+        Check.equal("field of an object that stays here", cell.own, expected);
+    }
+
+    static class Cell {
+        double own;
     }
 
     public static void main(String[] args) {

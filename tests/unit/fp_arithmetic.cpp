@@ -119,6 +119,8 @@ T unary(int subop, T a) {
             return std::exp(a);
         case OP_LOG:
             return std::log(a);
+        case OP_ROUND:
+            return a;
         default:
             return -a;
     }
@@ -212,7 +214,8 @@ struct Program {
         static const int counts[] = {N_INTS, N_FLOATS, N_LONGS, N_DOUBLES};
         static const int n_constants[] = {std::size(INTS), N_VALUES, std::size(LONGS), N_VALUES};
         static const int binary[] = {OP_ADD, OP_SUB, OP_MUL, OP_DIV, OP_REM, OP_POW};
-        static const int unary[] = {OP_NEG, OP_ABS, OP_SQRT, OP_RINT, OP_SIN, OP_COS, OP_TAN, OP_EXP, OP_LOG};
+        static const int unary[] = {OP_NEG, OP_ABS, OP_SQRT, OP_RINT, OP_SIN,
+                                    OP_COS, OP_TAN, OP_EXP,  OP_LOG,  OP_ROUND};
         for (int n = 1 + pick(20); n > 0; --n) {
             Operation o{};
             o.kind = Operation::Kind(pick(Operation::N_KINDS));
@@ -223,7 +226,7 @@ struct Program {
                     o.subop = binary[pick(o.type == DOUBLE ? 6 : 5)];
                     break;
                 case Operation::UNARY:
-                    o.subop = unary[pick(o.type == DOUBLE ? 9 : 2)];
+                    o.subop = unary[pick(o.type == DOUBLE ? std::size(unary) : 2)];
                     n_sources = 1;
                     break;
                 case Operation::MOVE:

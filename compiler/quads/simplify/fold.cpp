@@ -200,6 +200,8 @@ bool fold_fp1(int op, double a, double *result) {
             return *result = -a, true;
         case OP_ABS:
             return *result = std::fabs(a), true;
+        case OP_ROUND:
+            return *result = a, true;
         case OP_SQRT:
             return *result = std::sqrt(a), true;
         case OP_CEIL:
