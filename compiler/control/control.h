@@ -29,6 +29,7 @@ void release_minfo(methodinformation *minfo);
 bool install_replacement(methodblock *mb);
 
 // Makes hand-written code the compiled code of a method that is not compiled. `end` is also where the table
-// of `n` pairs of (code address, esp offset) begins. `frame_info` as in committed_code. False: no memory.
+// of `n` pairs of (code address, esp offset) begins. `frame_info` as in committed_code; `line` is the entry
+// of the method's line table that stands in traces. False: no memory.
 bool install_builtin_code(methodblock *mb, void *start, void *end, void *entry, int n, void *invoker,
-                          uint32_t frame_info = 0);
+                          uint32_t frame_info = 0, int line = 0);

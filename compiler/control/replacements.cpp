@@ -4,6 +4,7 @@
 // The bodies rely on the places of the fields of String, Vector and Random.
 
 #include <cstring>
+#include <span>
 
 #include "control/control.h"
 #include "ir/options.h"
@@ -13,6 +14,7 @@
 
 extern "C" {
 extern uint32_t replacement_equals_place;
+extern const methodblock *replacement_index_of, *replacement_remove_at;
 #define BODY(name) extern char replacement_##name[], replacement_##name##_body[], replacement_##name##_end[];
 BODY(string_equals)
 BODY(random_next)
@@ -31,19 +33,20 @@ struct Replacement {
     const char *class_name, *method_name, *signature;
     char *invoker, *body, *end;  // a map of esp with `n_changes` entries lies at the end
     int n_changes;
+    int line;   // entry of the method's line table that stands in traces
     bool used;  // a second class of the name keeps its bytecode
 };
 
 #define BODY(name) replacement_##name, replacement_##name##_body, replacement_##name##_end
 Replacement replacements[] = {
-    {"java/lang/String", "equals", "(Ljava/lang/Object;)Z", BODY(string_equals), 0, false},
-    {"java/util/Random", "next", "(I)I", BODY(random_next), 1, false},
-    {"java/util/Vector", "elementAt", "(I)Ljava/lang/Object;", BODY(vector_element_at), 1, false},
-    {"java/util/Vector", "indexOf", "(Ljava/lang/Object;)I", BODY(vector_index_of), 1, false},
-    {"java/util/Vector", "indexOf", "(Ljava/lang/Object;I)I", BODY(vector_index_of_from), 1, false},
-    {"java/util/Vector", "removeElementAt", "(I)V", BODY(vector_remove_element_at), 1, false},
-    {"java/util/Vector", "removeElement", "(Ljava/lang/Object;)Z", BODY(vector_remove_element), 1, false},
-    {"java/util/Vector", "contains", "(Ljava/lang/Object;)Z", BODY(vector_contains), 1, false},
+    {"java/lang/String", "equals", "(Ljava/lang/Object;)Z", BODY(string_equals), 0, 0, false},
+    {"java/util/Random", "next", "(I)I", BODY(random_next), 1, 0, false},
+    {"java/util/Vector", "elementAt", "(I)Ljava/lang/Object;", BODY(vector_element_at), 1, 0, false},
+    {"java/util/Vector", "indexOf", "(Ljava/lang/Object;)I", BODY(vector_index_of), 1, 0, false},
+    {"java/util/Vector", "indexOf", "(Ljava/lang/Object;I)I", BODY(vector_index_of_from), 1, 1, false},
+    {"java/util/Vector", "removeElementAt", "(I)V", BODY(vector_remove_element_at), 1, 0, false},
+    {"java/util/Vector", "removeElement", "(Ljava/lang/Object;)Z", BODY(vector_remove_element), 1, 0, false},
+    {"java/util/Vector", "contains", "(Ljava/lang/Object;)Z", BODY(vector_contains), 1, 0, false},
 };
 #undef BODY
 
@@ -80,13 +83,23 @@ void note_place_of_equals() {
     }
 }
 
+// The bodies of Vector call some of its other methods.
+void note_called_methods(const ClassClass *vector) {
+    for (const methodblock &mb : std::span(vector->methods, vector->cbMethodsCount)) {
+        if (!std::strcmp(mb.fb.name, "indexOf") && !std::strcmp(mb.fb.signature, "(Ljava/lang/Object;I)I"))
+            replacement_index_of = &mb;
+        if (!std::strcmp(mb.fb.name, "removeElementAt")) replacement_remove_at = &mb;
+    }
+}
+
 }  // namespace
 
 bool install_replacement(methodblock *mb) {
     Replacement *r = find_replacement(mb);
     if (!r || is_left_out(*r, mb)) return false;
     if (!replacement_equals_place) note_place_of_equals();
-    uint32_t frame_info = std::strcmp(r->class_name, "java/util/Vector") ? 0 : VECTOR_FRAME_INFO;
-    return r->used =
-               install_builtin_code(mb, r->invoker, r->end, r->body, r->n_changes, r->invoker, frame_info);
+    const bool is_vector = !std::strcmp(r->class_name, "java/util/Vector");
+    if (is_vector) note_called_methods(mb->fb.clazz);
+    return r->used = install_builtin_code(mb, r->invoker, r->end, r->body, r->n_changes, r->invoker,
+                                          is_vector ? VECTOR_FRAME_INFO : 0, r->line);
 }

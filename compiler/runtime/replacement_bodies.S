@@ -74,62 +74,12 @@ replacement_\name\()_end:
     ret
 .endm
 
-// Looks for the element edi from index ebx on in the vector esi. Leaves the index in ebx, or goes to `missing`.
-.macro search missing
-1:  cmp ebx, [esi + VECTOR_COUNT]
-    jge \missing
-    mov edx, [esi + VECTOR_DATA]
-    test edx, edx
-    jz 7f
-    cmp ebx, [edx + ARRAY_LENGTH]
-    jae 8f
-    mov edx, [edx + ARRAY_DATA + ebx * 4]
-    test edi, edi
-    jz 7f
-    test dword ptr [edi + OBJ_LOCK], LOCK_IS_ARRAY
-    jnz 2f                      // an array equals only itself
-    mov eax, edi
-    mov ecx, [edi + OBJ_METHODS]
-    add ecx, [replacement_equals_place]
-    mov ecx, [ecx]
-    call [ecx + MB_COMPILED_CODE]
-    test eax, eax
-    jnz 3f
-    inc ebx
-    jmp 1b
-2:  cmp edx, edi
-    je 3f
-    inc ebx
-    jmp 1b
-7:  call exc_null_pointer
-8:  mov edx, ebx
-    call exc_array_outofbounds
-3:
-.endm
-
-// Takes out the element at edx of the vector esi, or goes to `outside` or `missing`. A subclass may have set the
-// count to more than there is room for.
-.macro remove_element outside, missing
-    mov ecx, [esi + VECTOR_DATA]
-    mov ebx, [esi + VECTOR_COUNT]
-    cmp edx, ebx
-    jae \outside
-    test ecx, ecx
-    jz \missing
-    cmp ebx, [ecx + ARRAY_LENGTH]
-    ja \outside
-    dec ebx
-    mov [esi + VECTOR_COUNT], ebx
-    push esi
-    lea edi, [ecx + ARRAY_DATA + edx * 4]
-    lea esi, [edi + 4]
-    lea eax, [ecx + ARRAY_DATA + ebx * 4]
-    sub ebx, edx
-    push eax
-    call system_arraycopy_4byte
-    pop eax
-    mov dword ptr [eax], 0
-    pop esi
+// The vector's own method does it, as in the bytecode, and stands in the trace of what it throws. In: esi the vector,
+// edx and ecx the arguments.
+.macro call_method method
+    mov eax, esi
+    mov ebx, [\method]
+    call [ebx + MB_COMPILED_CODE]
 .endm
 
 // boolean String.equals(Object)
@@ -258,12 +208,8 @@ replacement_\name\()_end:
 // int Vector.indexOf(Object)
     body vector_index_of
     open_frame
-    mov edi, edx
-    xor ebx, ebx
-    search 9f
-    jmp 4f
-9:  mov ebx, -1
-4:  mov eax, ebx
+    xor ecx, ecx
+    call_method replacement_index_of
     close_frame
     end_body vector_index_of, 77b, -FRAME
 
@@ -272,53 +218,96 @@ replacement_\name\()_end:
     open_frame
     mov edi, edx
     mov ebx, ecx
-    search 9f
-    jmp 4f
-9:  mov ebx, -1
-4:  mov eax, ebx
+1:  cmp ebx, [esi + VECTOR_COUNT]
+    jge 5f
+    mov edx, [esi + VECTOR_DATA]
+    test edx, edx
+    jz 7f
+    cmp ebx, [edx + ARRAY_LENGTH]
+    jae 8f
+    mov edx, [edx + ARRAY_DATA + ebx * 4]
+    test edi, edi
+    jz 7f
+    test dword ptr [edi + OBJ_LOCK], LOCK_IS_ARRAY
+    jnz 2f                      // an array equals only itself
+    mov eax, edi
+    mov ecx, [edi + OBJ_METHODS]
+    add ecx, [replacement_equals_place]
+    mov ecx, [ecx]
+    call [ecx + MB_COMPILED_CODE]
+    test eax, eax
+    jnz 6f
+    inc ebx
+    jmp 1b
+2:  cmp edx, edi
+    je 6f
+    inc ebx
+    jmp 1b
+5:  mov ebx, -1
+6:  mov eax, ebx
     close_frame
+7:  call exc_null_pointer
+8:  mov edx, ebx
+    call exc_array_outofbounds
     end_body vector_index_of_from, 77b, -FRAME
 
 // boolean Vector.contains(Object)
     body vector_contains
     open_frame
-    mov edi, edx
-    xor ebx, ebx
-    search 9f
-    mov eax, 1
-    jmp 4f
-9:  xor eax, eax
-4:  close_frame
+    xor ecx, ecx
+    call_method replacement_index_of
+    not eax
+    shr eax, 31
+    close_frame
     end_body vector_contains, 77b, -FRAME
 
 // boolean Vector.removeElement(Object)
     body vector_remove_element
     open_frame
-    mov edi, edx
-    xor ebx, ebx
-    search 9f
-    mov edx, ebx                // `equals` may have changed the vector
-    remove_element 5f, 6f
+    xor ecx, ecx
+    call_method replacement_index_of
+    mov edx, eax
+    xor eax, eax
+    test edx, edx
+    js 1f
+    call_method replacement_remove_at
     mov eax, 1
-    jmp 4f
-9:  xor eax, eax
-4:  close_frame
-5:  call exc_array_outofbounds
-6:  call exc_null_pointer
+1:  close_frame
     end_body vector_remove_element, 77b, -FRAME
 
 // void Vector.removeElementAt(int)
     body vector_remove_element_at
     open_frame
-    remove_element 4f, 5f
+    mov ecx, [esi + VECTOR_DATA]
+    mov ebx, [esi + VECTOR_COUNT]
+    cmp edx, ebx
+    jae 4f
+    test ecx, ecx
+    jz 5f
+    cmp ebx, [ecx + ARRAY_LENGTH]
+    ja 4f                       // a subclass has set the count to more than there is room for
+    dec ebx
+    mov [esi + VECTOR_COUNT], ebx
+    lea edi, [ecx + ARRAY_DATA + edx * 4]
+    lea esi, [edi + 4]
+    lea eax, [ecx + ARRAY_DATA + ebx * 4]
+    sub ebx, edx
+    push eax
+    call system_arraycopy_4byte
+    pop eax
+    mov dword ptr [eax], 0
     close_frame
 4:  call exc_array_outofbounds
 5:  call exc_null_pointer
     end_body vector_remove_element_at, 77b, -FRAME
 
     .data
-    .globl replacement_equals_place
+    .globl replacement_equals_place, replacement_index_of, replacement_remove_at
 replacement_equals_place:       // of `equals` in every method table, in bytes
+    .long 0
+replacement_index_of:           // method blocks: Vector.indexOf(Object, int)
+    .long 0
+replacement_remove_at:          // Vector.removeElementAt(int)
     .long 0
 
     .section .note.GNU-stack, "", @progbits

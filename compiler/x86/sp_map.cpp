@@ -8,6 +8,7 @@
 #include "memory/code.h"
 #include "memory/compile_frame.h"
 #include "trace/trace.h"
+#include "x86/line_map.h"
 
 sp_entry *create_sp_entry(inst_attr *ia, int sp_offset) {
     jit_assert(sp_offset <= 0);
@@ -86,7 +87,8 @@ void create_sp(inst_attr *ia, methodinformation *minfo, uint32_t code_size) {
     if (compile_frame *frame = current_compile_frame()) frame->sp_map = map;
 }
 
-void create_sp_from_list(methodinformation *minfo, const uint8_t *code_start, const sp_pair *pairs, int n) {
+void create_sp_from_list(methodinformation *minfo, const uint8_t *code_start, const sp_pair *pairs, int n,
+                         int line) {
     if (n == 0) return;
     inst_attr ia{};
     ia.pass = 2;
@@ -99,6 +101,9 @@ void create_sp_from_list(methodinformation *minfo, const uint8_t *code_start, co
         ia.CP = const_cast<uint8_t *>(pairs[i].address);
         create_sp_entry(&ia, pairs[i].sp_offset);
     }
+    ia.md.lines.bytes.pool = minfo->wsid;
+    ia.md.lines.last.line = line;
+    end_lines(&ia);
     create_sp(&ia, minfo, 1);
     wmem_free(minfo->wsid);
     minfo->wsid = nullptr;

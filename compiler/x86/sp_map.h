@@ -24,9 +24,11 @@ void continue_at_sp_offset(inst_attr *ia, int sp_offset);
 // frame.
 void create_sp(inst_attr *ia, methodinformation *minfo, uint32_t code_size);
 
-// The same map for a body of code that was not generated here: addresses ascending.
+// The same map for a body of code that was not generated here: addresses ascending. All of it belongs to one
+// entry of the line table.
 struct sp_pair {
     const uint8_t *address;
     int16_t sp_offset;
 };
-void create_sp_from_list(methodinformation *minfo, const uint8_t *code_start, const sp_pair *pairs, int n);
+void create_sp_from_list(methodinformation *minfo, const uint8_t *code_start, const sp_pair *pairs, int n,
+                         int line);

@@ -65,6 +65,7 @@ public class Replaced {
                 default: return "" + vector.removeElement(element);
             }
         } catch (RuntimeException e) {
+            if (element == null) e.printStackTrace(System.out);
             return e.toString();
         }
     }
