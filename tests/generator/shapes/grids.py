@@ -32,7 +32,7 @@ walk:
     for (int @i = 3; @i >= 0; @i--) { line = $x[@i]; for (int @j = line.length; --@j > 0;) { line[@j] -= line[@j - 1]; $body } $body }
     for (int @i = 0; @i + 1 < $x.length; @i++) { $element[] @t = $x[@i]; $x[@i] = $x[@i + 1]; $x[@i + 1] = @t; $body }
     for (int @j = 0; @j < 5; @j++) for (int @i = 0; @i < 4; @i++) { if ($x[@i][@j] > one) { one = $x[@i][@j]; k = @i; n = @j; } $body }
-    i = 0; while (i < 4 && $x[i][$small] != one) { i++; $body } | for (int @i = 0; @i < 4; @i++) $x[@i][@i]++;
+    i = 0; while (i < 4 && $x[i][$small] != one) { if (--fuel < 0) break; i++; $body } | for (int @i = 0; @i < 4; @i++) $x[@i][@i]++;
 body: | | | $one | $one $one
 one:
     one = $x[$i & 3][$i & 3]; | $x[$i & 3][$small] $adds one; | line = $x[$i & 3]; | $i++; | d = cut(d * 3); | $x[$i & 3] = line;
