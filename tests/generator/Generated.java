@@ -287,8 +287,8 @@ abstract class Generated {
         }
         add((Object) ia);
         add((Object) iaa);
-        plain.addFields();
-        special.addFields();
+        if (plain != null) plain.addFields();
+        if (special != null) special.addFields();
         add((Object) kept);
     }
 
