@@ -74,6 +74,17 @@ replacement_\name\()_end:
     ret
 .endm
 
+// Loads the element at `index` of the vector, or goes to `missing` or `outside`. A subclass may have set the count to
+// more than there is room for.
+.macro load_element to, vector, index, array, missing, outside
+    mov \array, [\vector + VECTOR_DATA]
+    test \array, \array
+    jz \missing
+    cmp \index, [\array + ARRAY_LENGTH]
+    jae \outside
+    mov \to, [\array + ARRAY_DATA + \index * 4]
+.endm
+
 // The vector's own method does it, as in the bytecode, and stands in the trace of what it throws. In: esi the vector,
 // edx and ecx the arguments.
 .macro call_method method
@@ -179,12 +190,7 @@ replacement_\name\()_end:
     jne 2f
     cmp edx, [ecx + VECTOR_COUNT]
     jae 1f
-    mov ebx, [ecx + VECTOR_DATA]
-    test ebx, ebx
-    jz 1f
-    cmp edx, [ebx + ARRAY_LENGTH]
-    jae 1f
-    mov eax, [ebx + ARRAY_DATA + edx * 4]
+    load_element eax, ecx, edx, ebx, 1f, 1f
     and dword ptr [ecx + OBJ_LOCK], 0xFF
     movd ebx, xmm0
     ret
@@ -194,12 +200,7 @@ replacement_\name\()_end:
     open_frame
     cmp edx, [esi + VECTOR_COUNT]
     jae 3f
-    mov ecx, [esi + VECTOR_DATA]
-    test ecx, ecx
-    jz 4f
-    cmp edx, [ecx + ARRAY_LENGTH]
-    jae 3f
-    mov eax, [ecx + ARRAY_DATA + edx * 4]
+    load_element eax, esi, edx, ecx, 4f, 3f
     close_frame
 3:  call exc_array_outofbounds
 4:  call exc_null_pointer
@@ -220,12 +221,7 @@ replacement_\name\()_end:
     mov ebx, ecx
 1:  cmp ebx, [esi + VECTOR_COUNT]
     jge 5f
-    mov edx, [esi + VECTOR_DATA]
-    test edx, edx
-    jz 7f
-    cmp ebx, [edx + ARRAY_LENGTH]
-    jae 8f
-    mov edx, [edx + ARRAY_DATA + ebx * 4]
+    load_element edx, esi, ebx, edx, 7f, 8f
     test edi, edi
     jz 7f
     test dword ptr [edi + OBJ_LOCK], LOCK_IS_ARRAY
@@ -285,7 +281,7 @@ replacement_\name\()_end:
     test ecx, ecx
     jz 5f
     cmp ebx, [ecx + ARRAY_LENGTH]
-    ja 4f                       // a subclass has set the count to more than there is room for
+    ja 4f
     dec ebx
     mov [esi + VECTOR_COUNT], ebx
     lea edi, [ecx + ARRAY_DATA + edx * 4]
@@ -305,9 +301,9 @@ replacement_\name\()_end:
     .globl replacement_equals_place, replacement_index_of, replacement_remove_at
 replacement_equals_place:       // of `equals` in every method table, in bytes
     .long 0
-replacement_index_of:           // method blocks: Vector.indexOf(Object, int)
+replacement_index_of:           // method block of Vector.indexOf(Object, int)
     .long 0
-replacement_remove_at:          // Vector.removeElementAt(int)
+replacement_remove_at:          // method block of Vector.removeElementAt(int)
     .long 0
 
     .section .note.GNU-stack, "", @progbits

@@ -54,7 +54,7 @@ struct SourcePair {
     Source low, high;
 };
 
-static Source held_word(int reg) { return {Source::REGISTER, true, reg, {}}; }
+static Source held_word(int reg) { return {Source::REGISTER, 0, reg, {}}; }
 
 static RegPair load_folded(inst_attr *ia, const op_pair &src, cattr **slot, uint32_t regs) {
     memop m;
@@ -74,7 +74,7 @@ static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
     }
     if (is_constant(src)) {
         const int32_t value = get_int_immval(src.low);
-        return {{Source::CONSTANT, false, value, {}}, {Source::CONSTANT, false, value >> 31, {}}};
+        return {{Source::CONSTANT, 0, value, {}}, {Source::CONSTANT, 0, value >> 31, {}}};
     }
     Source low = take_in_register(ia, src.low, slot);
     return {low, held_word(sign_of(ia, low.value))};
@@ -83,7 +83,7 @@ static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
 // Both words where a folded load would find them. The low one holds the address.
 static SourcePair take_where_it_lies(inst_attr *ia, const op_pair &src, cattr **slot) {
     if (!memop_is_used(ia, src.low, slot)) return take_pair(ia, src, slot);
-    SourcePair pair = {{Source::MEMORY, false, 0, {}}, {Source::MEMORY, false, 0, {}}};
+    SourcePair pair = {{Source::MEMORY, 0, 0, {}}, {Source::MEMORY, 0, 0, {}}};
     memop_from_operand(ia, &pair.low.memory, src.low, slot);
     if (pair.low.memory.size != SZ_QWORD) {
         const int low = memop_to_registers(ia, &pair.low.memory, ANY_REG, true);
@@ -402,7 +402,7 @@ static void gen_divrem_LL(inst_attr *ia, int subop, const op_pair &dst, const op
         return bind_result(ia, dst,
                            divide_by_pow2(ia, subop, dst, src1, std::countr_zero(uint32_t(divisor)), slot));
 
-    Source y_high = {Source::CONSTANT, false, int32_t(divisor >> 32), {}};
+    Source y_high = {Source::CONSTANT, 0, int32_t(divisor >> 32), {}};
     int ecx;
     if (by_constant) {
         ecx = load_constant(ia, divisor, RM_ECX);

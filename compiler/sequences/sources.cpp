@@ -95,14 +95,14 @@ void end_last_use(inst_attr *ia, const op_desc &source, const op_desc &result) {
 Source take_in_register(inst_attr *ia, const op_desc &op, cattr **slot) {
     const uint32_t held = ia->curr_int_reg_status.hot;
     const int reg = read_source(ia, op, slot);
-    return {Source::REGISTER, !(held & reg_mask(reg)), reg, {}};
+    return {Source::REGISTER, held, reg, {}};
 }
 
 Source take_source(inst_attr *ia, const op_desc &op, cattr **slot) {
-    if (is_op_immediate(op)) return {Source::CONSTANT, false, get_int_immval(op), {}};
+    if (is_op_immediate(op)) return {Source::CONSTANT, 0, get_int_immval(op), {}};
     const bool lies_in_frame = is_lastuse_oprnd(op) && !is_cached_int_oprnd(ia, op);
     if (!lies_in_frame && !memop_is_used(ia, op, slot)) return take_in_register(ia, op, slot);
-    Source source = {Source::MEMORY, false, 0, {}};
+    Source source = {Source::MEMORY, 0, 0, {}};
     memop_from_operand(ia, &source.memory, op, slot);
     if (source.memory.size < SZ_DWORD) move_to_register(ia, &source);
     return source;
@@ -111,15 +111,15 @@ Source take_source(inst_attr *ia, const op_desc &op, cattr **slot) {
 void move_to_register(inst_attr *ia, Source *source) {
     if (source->form == Source::REGISTER) return;
     if (source->form == Source::CONSTANT)
-        *source = {Source::REGISTER, true, load_constant(ia, source->value), {}};
+        *source = {Source::REGISTER, 0, load_constant(ia, source->value), {}};
     else
-        *source = {Source::REGISTER, true, memop_to_registers(ia, &source->memory, ANY_REG), {}};
+        *source = {Source::REGISTER, 0, memop_to_registers(ia, &source->memory, ANY_REG), {}};
 }
 
 void release_source(inst_attr *ia, Source *source, int keep) {
     if (source->form == Source::MEMORY) memop_release(ia, &source->memory, reg_mask(keep));
-    if (source->form == Source::REGISTER && source->is_ours && source->value != keep)
-        release(ia, source->value);
+    if (source->form == Source::REGISTER && source->value != keep)
+        release_taken(ia, source->value, source->held);
 }
 
 void emit_alu(inst_attr *ia, int alu_op, int reg, Source *source) {

@@ -41,7 +41,7 @@ void end_last_use(inst_attr *ia, const op_desc &source, const op_desc &result);
 // ---- A source that an instruction takes as it is.
 struct Source {
     enum Form : uint8_t { CONSTANT, REGISTER, MEMORY } form;
-    bool is_ours;   // the register was not held before
+    uint32_t held;  // registers that were hot before it was taken
     int32_t value;  // the constant, or the register
     memop memory;   // slot of a local, or a load that is folded into this operation
 };
