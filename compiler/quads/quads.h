@@ -64,7 +64,7 @@
 //   ALOAD ACONST ASTORE AMOVE  ref <- ref                          null is MC_POS_LITERAL 0
 //   LLOAD LCONST LSTORE LMOVE  long <- long                        the same for float and double
 //   IOP2 LOP2 FOP2 DOP2        type <- type, type                  Get_SUBOP; div and rem of int and long may raise
-//   IOP1 LOP1 FOP1 DOP1        type <- type                        Get_SUBOP
+//   IOP1 LOP1 FOP1 DOP1        type <- type                        Get_SUBOP; ROUND of a double: a copy within its range
 //   LOP15                      long <- long, int                   Get_SUBOP, a shift
 //   I2L ... D2F                type <- type
 //   LCMP2 FCMP2 DCMP2          int <- type, type                   -1, 0, 1; `index` JMP_LT: unordered is -1, JMP_GT: 1

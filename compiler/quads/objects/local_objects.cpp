@@ -353,7 +353,10 @@ void change_access(const Candidate &o, cattr *c) {
     const dunit value = *src2_cattr(c);
     become_copy(c, local, value, Get_IMM32(c));
     // A field has the range of its type; what the x87 unit has computed may be beyond it.
-    if (field.type == QTYPE_DOUBLE && !is_literal(&value)) Set_OPC(c, OPC_DOP1), c->index = OP_ROUND;
+    if (field.type == QTYPE_DOUBLE && !is_literal(&value)) {
+        Set_OPC(c, OPC_DOP1);
+        c->index = OP_ROUND;
+    }
 }
 
 // Where the object must be there; behind the block if nowhere.
