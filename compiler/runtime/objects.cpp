@@ -62,6 +62,7 @@ VREG Object *resolve_anewarray(int index, int count, cp_item *cp) {
 VREG Object *create_multi_array(int index, int dimensions, cp_item *cp, int *sizes) {
     ClassClass *cb = cp[index].clazz;
     for (int i = dimensions - 1; i >= 0; --i) {
+        print_rtfile("\t%s: dimension %d has %d\n", cb->name, dimensions - i, sizes[i]);
         if (is_negative(sizes[i])) return nullptr;
     }
     return created(vm.new_multi(dimensions, cb, sizes + dimensions - 1), cb->name);

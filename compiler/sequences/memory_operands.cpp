@@ -49,6 +49,7 @@ static bool is_left_to_reader(const inst_attr *ia, const op_desc &dst, cattr **s
 
 bool memop_will_be_used(inst_attr *ia, const op_desc &dst, cattr **slot) {
     if (!is_left_to_reader(ia, dst, slot)) return false;
+    print_codefile_ia(ia, "-- read from memory where it is used\n");
     // What the local held before is dead, though nothing takes its place.
     const int old = is_op_fp_kind(dst) ? query_fp_oprnd(ia, dst) : -1;
     if (old >= 0) {

@@ -217,12 +217,11 @@ static Place find_place(inst_attr *ia, const cs_record *r) {
     if (r->mem_class & MEM_FIXED) {
         earliest = {cs->n_entry, 0};
     } else {
-        earliest = behind_address_registers(cs, r);
-        TRACE("========\t top_vail_stage = %d  \n", earliest.stage);
-        earliest = behind_registers(cs, r, earliest);
-        earliest = behind_memory(cs, r, earliest);
-        TRACE("========\t top_avail_stage( %d ) ---> current_stage( %d ) \n", earliest.stage,
-              cs->n_entry - 1);
+        const Place by_address = behind_address_registers(cs, r);
+        const Place by_registers = behind_registers(cs, r, by_address);
+        earliest = behind_memory(cs, r, by_registers);
+        TRACE("========\t earliest of %d stages: %d for address registers, %d for registers, %d for memory\n",
+              cs->n_entry, by_address.stage, by_registers.stage, earliest.stage);
     }
     open_up_to(ia, earliest);
     for (int stage = earliest.stage; stage < cs->n_entry; ++stage) {
