@@ -45,7 +45,6 @@ void note_local(StackSim &sim, int local, char kind, LocalAccess access, int wei
 }
 
 void note_reference_store(StackSim &sim, int local, uint32_t kind) {
-    if (sim.block_locals) sim.block_locals[local].attrib &= ~LREG_DEREFERENCED;
     note_entry(sim, local, kind | LREG_REF_TYPE, ACCESS_WRITE, 1);
     if (!(kind & (LREG_OBJ_TYPE | LREG_ARRAY_TYPE))) return;
     for (local_entry *table : {sim.block_locals, sim.method_locals}) {
@@ -60,6 +59,8 @@ void note_store(StackSim &sim, const cattr *c, int local, int words) {
         trace_entry *e = &sim.image[i];
         if (is_reference(e) && e->local_idx >= local && e->local_idx < local + words) e->local_idx = -1;
     }
+    for (int i = 0; sim.block_locals && i < words; i++)
+        sim.block_locals[local + i].attrib &= ~LREG_DEREFERENCED;
     const bool plain_loop =
         (sim.bb->attr & (BBATTR_WITHIN_LOOP | BBATTR_OUTERMOST_GATE)) == BBATTR_WITHIN_LOOP;
     if (!(c->index2 & 2) || plain_loop || Get_OPC(c) == OPC_SYNCENTER) return;

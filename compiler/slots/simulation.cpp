@@ -70,8 +70,7 @@ static void seed_entries(methodinformation *minfo) {
 static void hand_on_dereferences(const methodinformation *minfo, const bbattribute *from, bbattribute *to) {
     if (!from->local_var_tbl || !to->local_var_tbl) return;
     if (!is_static(minfo->mb) && !Is_attr_minfo(minfo, Method_Attr_update_this_object))
-        to->local_var_tbl[0].attrib |=
-            (from->local_var_tbl[0].attrib & LREG_DEREFERENCED) | LREG_DEREFERENCED;
+        to->local_var_tbl[0].attrib |= LREG_DEREFERENCED;
     // A subroutine between the two blocks may have stored into any local.
     if (to->n_bwd_entry != 1 || Get_OPC(last_code_bbattr(from)) == OPC_JSR) return;
     for (int i = 0; i < minfo->nlocals; i++)
