@@ -236,6 +236,7 @@ void emit_operation(const Operation &o) {
             if (gen_joined_op2(ia, o.int_dst(), o.slot)) return;
             return gen_iop2(ia, o.subop(), o.int_dst(), o.int1(), o.int2(), o.slot);
         case OPC_IOP1:
+            if (is_narrowed_by_store(ia, o.slot)) return gen_move_II(ia, o.int_dst(), o.int1(), true);
             return gen_iop1(ia, o.subop(), o.slot, o.int_dst(), o.int1());
         case OPC_LDCTABLE:
             return gen_ldctable(ia, o.int_dst(), o.int1(), o.slot);

@@ -248,6 +248,17 @@ static const cattr *only_reader(const inst_attr *ia, cattr **slot) {
     return nullptr;
 }
 
+bool is_narrowed_by_store(const inst_attr *ia, cattr **slot) {
+    const int subop = Get_SUBOP(*slot), width = subop == OP_I2B || subop == OP_I2UB  ? SZ_BYTE
+                                                : subop == OP_I2S || subop == OP_I2C ? SZ_WORD
+                                                                                     : 0;
+    if (!width || tag_dunit(src1_cattr(*slot)) & TAG_FROM_MEMORY) return false;
+    const cattr *store = only_reader(ia, slot);
+    if (!store || Get_OPC(store) != OPC_IASTORE) return false;
+    const int kind = Get_TYPE(store);
+    return kind == IALOAD_OP_B || (width == SZ_WORD && (kind == IALOAD_OP_S || kind == IALOAD_OP_C));
+}
+
 bool is_only_copied(const inst_attr *ia, cattr **slot) {
     const cattr *c = only_reader(ia, slot);
     if (!c || (Get_OPC(c) != OPC_DARGCOPY && Get_OPC(c) != OPC_FARGCOPY && !memory_changed(c))) return false;

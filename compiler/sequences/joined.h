@@ -24,6 +24,9 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot);
 // the high word.
 op_pair wanted_words(const inst_attr *ia, cattr **slot);
 
+// Whether the result only goes into an array whose elements are no wider than what the operation leaves of
+// it.
+bool is_narrowed_by_store(const inst_attr *ia, cattr **slot);
 // Whether a float only goes to memory, which rounds it.
 bool is_rounded_by_store(const inst_attr *ia, cattr **slot);
 // Whether a loaded float or double only goes to another place in memory.
