@@ -363,17 +363,26 @@ bool is_cheap(const exprtable_entry &e) {
 
 bool is_field(const exprtable_entry &e) { return e.member; }
 
-// Which of a method's fields may stay in a local while a loop runs: all but with NDFPRIVATIZE or
-// DISABLE_PRIVATIZE, or those that PRIVATIZE_MASK has, in hexadecimal, the first one in its highest bit. So a
-// fault is narrowed down.
+// Narrows a fault down: the variable says in hexadecimal which of several things may be done, the first one in
+// its highest bit, all from the last one on in its lowest.
+struct Mask {
+    const char *variable;
+    const char *text = std::getenv(variable);
+
+    uint32_t value() const {
+        if (!text) return UINT32_MAX;
+        const uint32_t bits = std::strtoul(text, nullptr, 16);
+        std::fprintf(stderr, "%s=%08x\n", variable, bits);
+        return bits;
+    }
+    static bool has(uint32_t value, int i) { return value & 0x80000000u >> std::min(i, 31); }
+};
+
+// Which of a method's fields may stay in a local while a loop runs.
 uint32_t kept_fields(const methodinformation *minfo) {
     static const char *const off = std::getenv("DISABLE_PRIVATIZE");
-    static const char *const text = std::getenv("PRIVATIZE_MASK");
-    if (is_set(minfo, B_NDFPRIVATIZE) || (off && std::atoi(off))) return 0;
-    if (!text) return UINT32_MAX;
-    const uint32_t mask = std::strtoul(text, nullptr, 16);
-    std::fprintf(stderr, "PRIVATIZE_MASK=%08x\n", mask);
-    return mask;
+    static const Mask mask{"PRIVATIZE_MASK"};
+    return is_set(minfo, B_NDFPRIVATIZE) || (off && std::atoi(off)) ? 0 : mask.value();
 }
 
 // An operation with the operands that the slots stand for, or null.
@@ -428,7 +437,7 @@ void choose_exprs(Commoning &g) {
     int n_fields = 0;
     for (int i = 0; i < g.n_entries; ++i) {
         const exprtable_entry &e = g.exprtable[i];
-        if (is_field(e) && !(fields & 0x80000000u >> std::min(n_fields++, 31))) continue;
+        if (is_field(e) && !Mask::has(fields, n_fields++)) continue;
         if (opcode_table[e.opc].properties & left_out) continue;
         const bool may_leave_loop = e.model && e.depth == 0 && e.weight >= 10;
         choices[i] = {true, !is_cheap(e) && (e.n_places > 1 || may_leave_loop)};
@@ -444,6 +453,10 @@ void choose_exprs(Commoning &g) {
                          [&](int a, int b) { return g.exprtable[a].weight > g.exprtable[b].weight; });
         for (; n > MAX_EXPRS; --n) choices[best[n - 1]].chosen = false;
     }
+    static const Mask mask{"COMMONING_MASK"};
+    const uint32_t kept = n > 0 ? mask.value() : 0;
+    for (int i = 0; i < n; ++i)
+        if (!Mask::has(kept, i)) choices[best[i]].chosen = false;
     leave_those_without_loads(g, choices);
     for (int i = 0; i < n; ++i) {
         if (!choices[best[i]].chosen) continue;
