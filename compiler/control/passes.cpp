@@ -96,6 +96,17 @@ static void find_common_values(const Steps &run, methodinformation *m, dfq_attr 
     }
 }
 
+// What a loop has added is a constant then, or computed before the loops around it: they may only count now.
+static void compute_counts(const Steps &run, methodinformation *m, dfq_attr *dfq) {
+    for (;;) {
+        dfq->flags &= ~DFQ_COMMONED;
+        step(m, "counting loops", drop_counting_loops(m, dfq));
+        if (!(dfq->flags & DFQ_COMMONED)) break;
+        run(20, "copies", dataflow_Q_copypropa(m, dfq, false));
+        find_common_values(run, m, dfq, 3);
+    }
+}
+
 static bool wants_chains(const methodinformation *m) {
     return !Is_attr_minfo(m, MATTR_NO_OPTIMIZE) && !is_set(m, A_NDATAFLOW) && is_set(m, B_QUD_DU) &&
            !is_set(m, B_NQUD_DU);
@@ -119,7 +130,7 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     step(m, "texts", keep_texts(m, dfq));
     find_common_values(run, m, dfq, m->n_loops > 0 ? 2 : 1);
     dfq->flags &= ~DFQ_NULLCHECKS;
-    if (does_loops) step(m, "counting loops", drop_counting_loops(m, dfq));
+    if (does_loops) compute_counts(run, m, dfq);
     if (does_loops) run(22, "loop versions", version_loops(m, dfq));
     if (dfq->flags & DFQ_NULLCHECKS) find_common_values(run, m, dfq, 1);  // there are some
     step(m, "neighbours", join_neighbour_checks(m, dfq));

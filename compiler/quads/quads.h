@@ -167,6 +167,7 @@ int keep_texts(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 // Bounds checks or branches to a throw, and no calls.
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
+// Innermost ones. Leaves DFQ_COMMONED when there were some.
 int drop_counting_loops(methodinformation *minfo, dfq_attr *dfq);
 int version_loops(methodinformation *minfo, dfq_attr *dfq);
 int join_neighbour_checks(methodinformation *minfo, dfq_attr *dfq);

@@ -44,6 +44,18 @@ public class CountingLoops {
         return rounds;
     }
 
+    /** What an inner loop adds is the same each time. */
+    private static int regular(int n, int m) {
+        int sum = 1, left = n, last = 0;
+        for (int i = 0; i < n; i++) {
+            for (int j = 0; j < 10; j++)
+                for (int k = m; k > 0; k--) sum += 3;
+            left -= 2;
+            last = sum;
+        }
+        return (sum * 31 + left) * 31 + last;
+    }
+
     private static int inEither(int n, boolean first) {
         int even = 0, all = 0;
         for (int i = 0; i < n; i++) {
@@ -121,7 +133,7 @@ public class CountingLoops {
             if (to != MAX && to >= from) System.out.println(steps(from, to));
         }
         for (int n = -2; n < 9; n += 2)
-            System.out.println(toZero(n) + " " + nested(n, 5) + " " + inEither(n, true) + inEither(n, false) + " " + unread(n) + " "
+            System.out.println(toZero(n) + " " + nested(n, 5) + " " + regular(n, 4) + " " + regular(3, n) + " " + inEither(n, true) + inEither(n, false) + " " + unread(n) + " "
                                + others(n) + " " + seenByHandler(n, null));
         System.out.println(waits());
     }

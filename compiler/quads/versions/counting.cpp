@@ -169,6 +169,6 @@ static bool drop_innermost(methodinformation *minfo, dfq_attr *dfq) {
 int drop_counting_loops(methodinformation *minfo, dfq_attr *dfq) {
     constexpr int MOST_LOOPS = 500;  // what each leaves lives in locals of its own
     if (is_set(minfo, B_NQUD_DU) || minfo->n_loops > MOST_LOOPS) return 0;
-    while (drop_innermost(minfo, dfq)) dfq->flags |= DFQ_DEAD_STORES;  // a loop around it may only count now
+    if (drop_innermost(minfo, dfq)) dfq->flags |= DFQ_COMMONED | DFQ_DEAD_STORES;
     return 0;
 }
