@@ -315,7 +315,10 @@ stack_word result_of_iop1(value_walk &walk, cattr *c) {
     const bool converts =
         subop == OP_I2B || subop == OP_I2S || subop == OP_I2C || subop == OP_I2UB || subop == OP_I2Z;
     if (!converts || result != range) return of_range(result);
-    if (walk.profits & PROFIT_RANGES) remove_record(c);  // the value fits already
+    if (walk.profits & PROFIT_RANGES) {  // the value fits already
+        if (walk.minfo->il_file) print_fitting(walk, c, range);
+        remove_record(c);
+    }
     return word;
 }
 

@@ -104,3 +104,4 @@ void print_tested(const value_walk &walk, const cattr *c, const stack_word &refe
 void print_element(const value_walk &walk, const cattr *c, int words_above, bool exists);
 void print_ranges(const value_walk &walk, const known_facts &in);  // of the block that the walk has passed
 void print_decided(const value_walk &walk, const cattr *branch, bool taken);
+void print_fitting(const value_walk &walk, const cattr *conversion, const int_range &range);

@@ -2,6 +2,7 @@
 //
 //     BB=2 idx=7 Array 1 was tested.                  the reference in local 1 is not null
 //     bbidx: 2 codeidx: 7 ARRAY: (4)1 (5)3 CHECKED    neither is the index in local 3 out of its bounds
+//     bbidx: 2 codeidx: 9 (0, 7), cmp1 4 -> NOP       an int from 0 to 7 never leads to block 4
 //
 // In parentheses stand the operations that have pushed the values; a new object is number -100.
 
@@ -67,9 +68,28 @@ void print_ranges(const value_walk &walk, const known_facts &in) {
     }
 }
 
+void print_fitting(const value_walk &walk, const cattr *conversion, const int_range &range) {
+    const int subop = Get_SUBOP(conversion);
+    const char *name = subop == OP_I2B ? "I2B" : subop == OP_I2C ? "I2C" : subop == OP_I2S ? "I2S" : "I2Z";
+    print_file(walk.minfo->il_file, "%d:%d %s is deleted.(%d, %d)\n", walk.bb->bb_id,
+               position_of(walk.bb, conversion), name, range.low, range.high);
+}
+
+static void print_outcome(const value_walk &walk, const char *compare, int target, bool taken) {
+    print_file(walk.minfo->il_file, taken ? "%s %d -> goto %d\n" : "%s %d -> NOP\n", compare, target, target);
+}
+
 void print_decided(const value_walk &walk, const cattr *branch, bool taken) {
-    if (Get_OPC(branch) != OPC_ACMP1) return;
     const int bb = walk.bb->bb_id, at = position_of(walk.bb, branch), target = Get_XCMP_TARGET(branch);
+    if (Get_OPC(branch) != OPC_ACMP1) {
+        const int n = Get_OPC(branch) == OPC_ICMP2 ? 2 : 1;
+        print_file(walk.minfo->il_file, "bbidx:%2d codeidx:%2d", bb, at);
+        for (int i = n; i-- > 0;) {
+            const int_range range = walk.value_of(walk.top(i)).range;
+            print_file(walk.minfo->il_file, " (%d, %d)", range.low, range.high);
+        }
+        return print_outcome(walk, n == 2 ? ", cmp2" : ", cmp1", target, taken);
+    }
     if (Get_TYPE(branch) != 0) {
         const auto *mb = reinterpret_cast<const methodblock *>(branch->op2);
         const bool is_class = Get_TYPE(branch) == 2;
@@ -79,9 +99,6 @@ void print_decided(const value_walk &walk, const cattr *branch, bool taken) {
         return;
     }
     print_file(walk.minfo->il_file, "BB=%d idx=%d ACMP1 %d was tested.\n", bb, at, number_of(walk.top()));
-    if (taken)
-        print_file(walk.minfo->il_file, "bbidx:%2d codeidx:%2d acmp1 %d -> goto %d\n", bb, at, target,
-                   target);
-    else
-        print_file(walk.minfo->il_file, "bbidx:%2d codeidx:%2d acmp1 %d -> NOP\n", bb, at, target);
+    print_file(walk.minfo->il_file, "bbidx:%2d codeidx:%2d", bb, at);
+    print_outcome(walk, " acmp1", target, taken);
 }

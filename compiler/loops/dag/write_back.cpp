@@ -134,7 +134,7 @@ int common_loops(methodinformation *minfo) {
         nodepool np;
         if (Is_valid_loop(loop) && gen_looprange_dag(minfo, &np, loop)) {
             if (!is_set(minfo, A_NENTRYPAD)) fill_entry_pads(&np);
-            dump_nodepool(&np, minfo->debug_file);
+            dump_nodepool(&np, minfo->il_file);
             finish(np);
             continue;
         }
