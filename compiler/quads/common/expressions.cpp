@@ -363,8 +363,8 @@ bool is_cheap(const exprtable_entry &e) {
 
 bool is_field(const exprtable_entry &e) { return e.member; }
 
-// Narrows a fault down: the variable says in hexadecimal which of several things may be done, the first one in
-// its highest bit, all from the last one on in its lowest.
+// Narrows a fault down: the variable says in hexadecimal which of several things may be done, the first one
+// in its highest bit, all from the last one on in its lowest.
 struct Mask {
     const char *variable;
     const char *text = std::getenv(variable);

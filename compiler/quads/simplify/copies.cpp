@@ -220,6 +220,20 @@ Literal value_of(const Pass &p, const cattr *c, const dunit *source) {
 
 bool may_fold(const Pass &p) { return switches().calc_const && !is_set(p.minfo, A_NCFLD); }
 
+// Two constants decide the branch, or the same local on both sides.
+void print_decided(FILE *il, const bbattribute *bb, const cattr *branch, const Literal values[2],
+                   bool jumps) {
+    const int at = std::find(bb->code, bb->code + bb->n_code, branch) - bb->code;
+    const int n = Get_UD_FORM(branch), target = Get_XCMP_TARGET(branch);
+    print_file(il, "bbidx:%2d codeidx:%2d", bb->bb_id, at);
+    for (int i = 0; i < n; ++i) {
+        const Constant value = constant_of(values[i]);
+        print_file(il, value.kind ? " CONST %d," : " L%d,",
+                   value.kind ? int(value.integer) : values[i].u.d.data);
+    }
+    print_file(il, jumps ? " cmp%d %d -> goto %d\n" : " cmp%d %d -> NOP\n", n, target, target);
+}
+
 void fold(Pass &p, bbattribute *bb, cattr *c) {
     if (!does(c, P_FOLDS) || !may_fold(p)) return;
     Literal values[2]{};
@@ -229,7 +243,9 @@ void fold(Pass &p, bbattribute *bb, cattr *c) {
     if (result == FOLD_NOTHING) return;
     p.dfq->flags |= DFQ_DEAD_STORES;
     if (result == FOLD_DONE) return;
-    p.decided[bb->bb_id] = result == FOLD_JUMPS ? 2 : 1;
+    const bool jumps = result == FOLD_JUMPS;
+    p.decided[bb->bb_id] = jumps ? 2 : 1;
+    if (p.minfo->il_file) print_decided(p.minfo->il_file, bb, c, values, jumps);
 }
 
 // The successor to which a switch leads.
