@@ -21,7 +21,8 @@ bool unroll_short_loops(methodinformation *minfo);
 // Leaves one NOT of several in a row, wherever they stand. 1: done.
 int reduce_not_chains(methodinformation *minfo);
 
-// What is done to each loop by itself. Needs loops that have been turned, and their blocks joined. 1: done.
+// Makes one operation of each loop that only fills an array. Needs loops that have been turned, and their
+// blocks joined. 1: done.
 int loop_optimization(methodinformation *minfo);
 
 // Copies a loop's first round before it where that spares later rounds work. Needs entry pads. 1: done.
