@@ -60,9 +60,8 @@ void set_options(methodinformation *minfo, int level);  // what this method gets
 void log_channels(methodinformation *minfo);  // the method's copies of the channels: open when it is traced
 
 // ---- steps.cpp
-bool measure_stacks(Attempt &a);      // the deepest operand stacks of the method
-bool mark_regions(Attempt &a);        // tells loops and tiles what their blocks hold
-bool lay_out_rare_paths(Attempt &a);  // moves them behind all other blocks
+bool measure_stacks(Attempt &a);  // the deepest operand stacks of the method
+bool mark_regions(Attempt &a);    // tells loops and tiles what their blocks hold
 // Steps over the stack form. 1: done, 0: failed.
 int order_blocks(methodinformation *minfo);
 int join_blocks(methodinformation *minfo);

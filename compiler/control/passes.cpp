@@ -17,7 +17,7 @@
 
 static bool bytecode_to_blocks(Attempt &), list_calls(Attempt &), optimize_blocks(Attempt &),
     simulate_operand_stack(Attempt &), expand_operations(Attempt &), blocks_to_quadruples(Attempt &),
-    list_quadruples(Attempt &), generate_code(Attempt &);
+    list_quadruples(Attempt &), lay_out_blocks(Attempt &), generate_code(Attempt &);
 
 // clang-format off
 static constexpr Pass passes[] = {
@@ -30,7 +30,7 @@ static constexpr Pass passes[] = {
     {"quads",    3,               blocks_to_quadruples},    // explicit operands, and the passes over them
     {"regions",  3,               mark_regions},            // loops and tiles learn what their blocks hold
     {"listing",  3,               list_quadruples},
-    {"layout",   3,               lay_out_rare_paths},      // rare blocks, and what stands in for null, go behind
+    {"layout",   3,               lay_out_blocks},          // rare blocks, and what stands in for null, go behind
     {"code",     CODE_GENERATION, generate_code},           // machine code
 };
 // clang-format on
@@ -235,6 +235,8 @@ static bool list_quadruples(Attempt &a) {
     dump_codeattr(a.minfo, trace_channel[TRACE_DEBUG]);
     return true;
 }
+
+static bool lay_out_blocks(Attempt &a) { return lay_out_rare_paths(a.minfo), true; }
 
 static bool generate_code(Attempt &a) {
     debug_hook_pass_begin();

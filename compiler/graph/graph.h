@@ -6,6 +6,7 @@
 //   depth_first.cpp  the order of the blocks, which is the order of passes and of the code
 //   find_loops.cpp   the loops among them; loop_upkeep.cpp keeps their table while blocks leave it
 //   dominators.cpp   which blocks every way passes
+//   layout.cpp       blocks that seldom run stand behind the others
 //   renumber.cpp     the block table takes the order of the code
 //   straighten.cpp   joins chains of blocks
 //   nops.cpp         empty operations are dropped, and branches lead past empty blocks
@@ -98,6 +99,9 @@ void duplicate_bb_codeattrs(const methodinformation *minfo, const copy_plan &pla
 void put_blocks_in_order(methodinformation *minfo);
 void bb_renumbering(methodinformation *minfo);  // parts of it
 void find_loops(methodinformation *minfo);
+
+// Moves rare blocks behind all others in `dfs_list`: the last change of the order before code is generated.
+void lay_out_rare_paths(methodinformation *minfo);
 
 // ---- What every way passes
 struct dominators {         // by block; lives in the pass's pool, void after edits
