@@ -28,7 +28,6 @@
 //   saved_registers.cpp           what a frame has saved
 //   runtime_calls.S               calls of C++ routines that may walk the stack or raise an exception
 //   routine_table.cpp             the addresses of all of them
-//   processor.cpp                 what kind of processor this is
 #pragma once
 
 #include "machine/exception.h"
@@ -116,10 +115,6 @@ NativeKind native_kind(methodblock *mb);  // links a native method
 // ---- Execution mode of a thread
 VREG int fi_set_mode(ExecEnv *ee, int mode);  // returns the old one
 VREG int fi_get_mode(ExecEnv *ee);
-
-// ---- Processor
-int cpuid_supported();
-uint32_t cpuid_features();  // family and model in bits 4 to 11, conditional moves in bit 15, MMX in bit 23
 
 // ---- Program-counter cache: lock-free, in front of find_committed_code
 VREG committed_code *cached_find_committed_code(const void *pc);

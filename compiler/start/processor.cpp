@@ -2,13 +2,21 @@
 
 #include "ir/processor.h"
 
+#include <cpuid.h>
+
 #include <cstdlib>
 
 #include "machine/kernel.h"
-#include "runtime/runtime.h"
 #include "start/start.h"
 
+static int cpuid_supported() { return __get_cpuid_max(0, nullptr) != 0; }
+
 static constexpr uint32_t CPUID_CMOV = 0x8000, CPUID_MMX = 0x800000;
+static uint32_t cpuid_features() {  // these two, and family and model in bits 4 to 11
+    uint32_t eax, ebx, ecx, edx;
+    __cpuid(1, eax, ebx, ecx, edx);
+    return (eax & 0xFF0) | (edx & (CPUID_CMOV | CPUID_MMX));
+}
 
 static int count_processors() {
     int n = 0;
