@@ -256,9 +256,8 @@ inline void remove_record(cattr *c) {
     c->quadruple.quad_flags = QF_REMOVED | QF_EXCEPTION_FREE;
 }
 
-// `user`, which reads what `load` has loaded, can take it from memory itself. Defined in ir/folding.cpp.
-// Passes mark both ends with TAG_FROM_MEMORY; nobody else may read the value, and nothing between them change
-// it.
+// `user`, which reads what `load` has loaded, can take it from memory itself: ir/foldable_loads.cpp. Passes
+// mark both ends with TAG_FROM_MEMORY; nobody else may read the value, and nothing between them change it.
 bool can_fold_load(const cattr *load, const cattr *user);
 
 static_assert(sizeof(cattr) == 84 && offsetof(cattr, bytecode_index) == 24 &&
