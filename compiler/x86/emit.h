@@ -3,7 +3,8 @@
 // Each emits at once, or within the scheduling scope hands the instruction and what it reads and writes to
 // the scheduler. Some choose a cheaper form; where a form changes the flags, this is said. Integer registers
 // are encoder numbers, x87 registers are positions of the allocator's window. `mem_class` says what kind of
-// memory is accessed (MemClassBits). All give the length in bytes.
+// memory is accessed (MemClassBits). All give the length in bytes. The ends of their names are those of
+// x86/encode.h.
 #pragma once
 
 #include "x86/encode.h"

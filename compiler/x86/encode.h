@@ -6,6 +6,9 @@
 // displacement's place; index 0 and scale 0 mean none. What changes esp keeps `current_sp_offset` and the map
 // of esp up to date.
 //
+// Names end with the operands, the destination first: gr is an integer register, fr an x87 one, i4 a
+// constant, mm memory, and xmm memory with an index where mm has none. Nothing here knows MMX or SSE.
+//
 // Code sequences call the wrappers of x86/emit.h, which choose better forms and let the scheduler reorder;
 // these functions are for code whose bytes are counted on: patched sites, stubs, prologues. The instruction
 // set is whole for its families, so some forms wait for a user.
