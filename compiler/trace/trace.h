@@ -26,8 +26,9 @@ enum TraceChannel {
 extern FILE *trace_channel[TRACE_CHANNELS];
 
 extern int16_t debug_pass;  // VORL_DEBUGPASS: code generation prints in its first pass when this is 1 or less
-extern uint32_t DEBUG_STATUS;  // VORL_DEBUGSTATUS
-extern int32_t DebugLevel;     // VORL_DEBUGLEVEL
+// VORL_DEBUGSTATUS and VORL_DEBUGLEVEL, for code under test: no pass asks for them.
+extern uint32_t DEBUG_STATUS;
+extern int32_t DebugLevel;
 extern FILE *compile_history;  // VORL_COMPILING, or null
 // Where the compiler tells of faults of its own that the program survives: on standard error in debug builds,
 // else in the compile history. May be null.
