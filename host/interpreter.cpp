@@ -5,6 +5,7 @@
 
 #include <alloca.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <limits>
@@ -112,11 +113,15 @@ struct RunningLoops {
 };
 
 // The interpreted activation has ended: the machine itself calls what is left of the method. Its exceptions
-// have been offered to the method's handlers there.
+// have been offered to the method's handlers there. The code keeps floats and doubles apart from all else, so
+// it gets the locals twice.
 void run_compiled_loop(methodblock *mb, const int32_t *locals, MethodResult *result, ExecEnv *ee) {
+    const int n = mb->nlocals;
+    auto *arguments = static_cast<int32_t *>(alloca(2 * n * sizeof(int32_t)));
+    std::copy_n(locals, n, std::copy_n(locals, n, arguments));
     HostFrame frame;
     push_frame(&frame, ee, &machine_method);
-    host_call(&frame, mb, mb->fb.clazz, mb->nlocals, locals, true, 0, result);
+    host_call(&frame, mb, mb->fb.clazz, 2 * n, arguments, true, 0, result);
     pop_frame(&frame);
 }
 

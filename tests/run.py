@@ -8,7 +8,7 @@ it could only compile at a lower level.
 Comments at the head of a program say how to run it (";" in place of "//" in assembly):
     // run: VORL_COMPILEOPT=... 5 7    environment and arguments of one run; as many such lines as one likes
     // status: 1                       what it ends with, when that is not 0
-    // compiles: Race..m\\d 200       how many compiles the history shows for a regular expression, without inlining
+    // compiles: Race..m\\d 200       how many methods that match are compiled, without inlining
 No method may be compiled twice.
 """
 
@@ -85,10 +85,12 @@ class Program:
         twice = {line for line in begun if begun.count(line) > 1}
         if twice:
             raise Failure("compiled twice:\n" + tail("\n".join(sorted(twice))))
+        done = ".*" if "VORL_INJECT" in dict(settings) else ".*(?<! FAILED)"
+        compiled = re.findall(f"^[0-9a-f]{{8}}  {done}$", text, re.MULTILINE)
         for pattern, count in self.compiles if "NINLINING" in dict(settings).get("VORL_COMPILEOPT", "") else []:
-            matching = sum(bool(re.search(pattern, line)) for line in begun)
+            matching = sum(bool(re.search(pattern, line)) for line in compiled)
             if matching != count:
-                raise Failure(f"{matching} compiles match {pattern}, not {count}")
+                raise Failure(f"{matching} compiled methods match {pattern}, not {count}")
 
     def test(self):
         """Runs interpreted once for each list of arguments, then compiled for each run; yields a failure or None."""

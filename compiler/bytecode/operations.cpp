@@ -163,6 +163,13 @@ bool covers_parameters(const methodblock *mb, int local) {
     return true;
 }
 
+// Whether the value has its place behind all locals. A running loop brings its floats and doubles there, since
+// the interpreter's locals may hold an int now and a double later.
+bool lies_behind_locals(const traversal &t, Opcode opc, int local, bool wide) {
+    if (!Is_transfer_point_minfo(t.minfo)) return wide && covers_parameters(t.mb, local);
+    return opc == OPC_FLOAD || opc == OPC_FSTORE || opc == OPC_DLOAD || opc == OPC_DSTORE;
+}
+
 bool translate_local(traversal &t, int pc, Opcode opc, int local) {
     const bool wide = opc == OPC_LLOAD || opc == OPC_DLOAD || opc == OPC_LSTORE || opc == OPC_DSTORE;
     if (local + wide >= t.minfo->nlocals) return false;
@@ -177,7 +184,7 @@ bool translate_local(traversal &t, int pc, Opcode opc, int local) {
         }
         note_local_written(t, local);
     }
-    const bool moves = wide && covers_parameters(t.mb, local);
+    const bool moves = lies_behind_locals(t, opc, local, wide);
     if (moves && t.mb->nlocals + t.mb->args_size >= UINT16_MAX) return false;
     c->index = moves ? t.mb->nlocals + local : local;
     t.values_move |= moves;

@@ -116,7 +116,10 @@ static void store_counts(traversal &t) {
     minfo->n_loops = t.regions.current;
     minfo->loop_table_size = t.regions.n_branches;
     minfo->n_objcache = t.n_type_checks;
-    if (t.values_move) minfo->nlocals += t.mb->args_size + 1;
+    if (Is_transfer_point_minfo(minfo))
+        minfo->nlocals = minfo->args_size;
+    else if (t.values_move)
+        minfo->nlocals += t.mb->args_size + 1;
     print_genfile_minfo(minfo,
                         "mip(1): code_length=%d, n_code=%d, n_bb=%d, n_loops=%d, loop_table_size=%d, "
                         "n_jmp_table=%d, n_fwd_jmp=%d\n",

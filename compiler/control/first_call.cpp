@@ -78,7 +78,7 @@ static void print_history(const methodblock *mb, const methodinformation *minfo,
 static methodinformation new_record(methodblock *mb, void *transfer_point) {
     methodinformation minfo{};
     minfo.mb = mb;
-    minfo.args_size = transfer_point ? mb->nlocals : mb->args_size;
+    minfo.args_size = transfer_point ? 2 * mb->nlocals : mb->args_size;
     minfo.tpentry.code = static_cast<const uint8_t *>(transfer_point);
     minfo.tpentry.index = -1;
     if (transfer_point) minfo.method_attrib = MATTR_TRANSFER_POINT;

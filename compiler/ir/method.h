@@ -56,7 +56,7 @@ struct methodinformation {
     int32_t n_reference;            // release_minfo frees the pools at the last one
     methodblock *mb;
 
-    uint16_t args_size;  // words that the caller passes; all locals where a running loop is entered
+    uint16_t args_size;  // words that the caller passes; where a running loop is entered, all locals twice
     uint16_t maxstack;
     uint16_t nlocals;
     uint16_t n_expand_locals_by_arg;  // parameter words passed in registers

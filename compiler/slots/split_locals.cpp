@@ -4,9 +4,7 @@
 // over the slot. Needs the tables of the simulation; leaves them, and the operations, with the new numbers.
 //
 // A parameter arrives in its slot, so the slot keeps the parameter's kind. Code that reuses the slot of a
-// float or double parameter for integers stays interpreted; compilers do not write such code. Where a running
-// loop is entered all locals arrive in their slots, of whatever kind they are at that moment: none can be
-// split.
+// float or double parameter for integers stays interpreted; compilers do not write such code.
 
 #include "ir/signature.h"
 #include "slots/simulation.h"
@@ -70,8 +68,6 @@ static int number_fp_locals(const methodinformation *minfo, const local_entry *t
         if (!(attrib & LREG_FP_KINDS)) continue;
         const bool first_half = attrib & LREG_DOUBLE1_TYPE;
         if (!second_half_moves && !holds_ints(i) && !(first_half && holds_ints(i + 1))) continue;
-        if (Is_transfer_point_minfo(minfo))
-            give_up_method("a running loop's local holds integers and floats");
         print_debugfile_minfo(minfo, "FPINDEX: old %d -> new %d\n", i, next);
         map[i] = next++;
         second_half_moves = first_half;

@@ -1,6 +1,7 @@
 // run:
 // run: VORL_COMPILEOPT=NBCOPT
 // run: VORL_COMPILEOPT=NSCHEDULE
+// run: VORL_COMPILEOPT=NINLINING
 // compiles: LongInit.*<clinit> 10
 //
 // Loops of static initialisers are entered in their middle by compiled code: locals of all kinds come along, handlers
@@ -108,12 +109,19 @@ public class LongInitializers {
         }
     }
 
-    static class Kinds {  // one slot, first an int, then a double
+    static class Kinds {  // one slot, first an int, then a double that comes along, then a long
         static double sum;
 
         static {
-            for (int k = 0; k < 5000; k++) sum += k;
-            for (double x = 0; x < 5000; x += 0.5) sum -= x;
+            for (int k = 0; k < 100; k++) sum += k;
+            {
+                double x = 0.5;
+                for (int k = 0; k < 9000; k++) x = x * 0.75 + k;
+                sum -= x;
+            }
+            long n = 1;
+            for (int k = 0; k < 9000; k++) n = n * 31 + k;
+            sum += n;
         }
     }
 
