@@ -141,6 +141,8 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     if (dfq->flags & DFQ_DEAD_STORES) run(21, "dead stores", dataflow_Q_deadstore(m, dfq));
     if (narrows) step(m, "narrow longs", narrow_longs(m, dfq));
     remove_nops(m);
+    print_debugfile_minfo(m, "===== Result of removing nops =====\n");
+    dump_codeattr_unremoved(m, m->debug_file);
     step(m, "null exceptions", dataflow_Q_propagate_null_exception(m, dfq));
     if (skip_empty_blocks(m)) order_blocks_anew(m, dfq);
 }
