@@ -151,28 +151,37 @@ void note_local_written(const traversal &t, int local) {
     if (local == 0) t.minfo->method_attrib |= Method_Attr_update_this_object;
 }
 
-// Whether a long or double that begins here takes the place of parameters, and is none. It gets a place of
-// its own: parameters stay where they are, and behind the last one lies the return address.
-bool covers_parameters(const methodblock *mb, int local) {
-    if (local >= mb->args_size) return false;
+// References are words like integers.
+char kind_of(char type) { return is_fp_type(type) || is_wide_type(type) ? type : 'I'; }
+
+// The kind of the parameter that begins in the local, or 0.
+char kind_of_parameter(const methodblock *mb, int local) {
     int word = !is_static(mb);
+    if (local < word) return 'I';
     for (char type : parameters(mb->fb.signature)) {
-        if (word >= local) return word > local || !is_wide_type(type);
+        if (word >= local) return word == local ? kind_of(type) : 0;
         word += 1 + is_wide_type(type);
     }
-    return true;
+    return 0;
 }
 
-// Whether the value has its place behind all locals. A running loop brings its floats and doubles there, since
-// the interpreter's locals may hold an int now and a double later.
-bool lies_behind_locals(const traversal &t, Opcode opc, int local, bool wide) {
-    if (!Is_transfer_point_minfo(t.minfo)) return wide && covers_parameters(t.mb, local);
-    return opc == OPC_FLOAD || opc == OPC_FSTORE || opc == OPC_DLOAD || opc == OPC_DSTORE;
+// Where the operations find what the bytecode keeps in the local, as values of this kind. Parameters stay
+// where they are, and behind the last one lies the return address: what takes their place later, and is of
+// another kind, gets a place behind all locals. A running loop brings its floats and doubles there, since the
+// interpreter's locals may hold an int now and a double later.
+int place_of(traversal &t, int local, char kind) {
+    const methodblock *mb = t.mb;
+    const bool moves = Is_transfer_point_minfo(t.minfo)
+                           ? is_fp_type(kind)
+                           : local < mb->args_size && kind_of_parameter(mb, local) != kind;
+    t.values_move |= moves;
+    return moves ? mb->nlocals + local : local;
 }
 
 bool translate_local(traversal &t, int pc, Opcode opc, int local) {
-    const bool wide = opc == OPC_LLOAD || opc == OPC_DLOAD || opc == OPC_LSTORE || opc == OPC_DSTORE;
-    if (local + wide >= t.minfo->nlocals) return false;
+    const char *pushed = opcode_table[opc].pushes;
+    const char kind = kind_of(*pushed ? *pushed : *opcode_table[opc].pops);
+    if (local + is_wide_type(kind) >= t.minfo->nlocals) return false;
     cattr *c = add_cattr(t, pc, opc);
     if (Is_store_cattr(c)) {
         const single_jsr_t &jsr = t.scan.single_jsr;
@@ -184,16 +193,14 @@ bool translate_local(traversal &t, int pc, Opcode opc, int local) {
         }
         note_local_written(t, local);
     }
-    const bool moves = lies_behind_locals(t, opc, local, wide);
-    if (moves && t.mb->nlocals + t.mb->args_size >= UINT16_MAX) return false;
-    c->index = moves ? t.mb->nlocals + local : local;
-    t.values_move |= moves;
-    return true;
+    const int place = place_of(t, local, kind);
+    c->index = place;
+    return place + t.mb->args_size < UINT16_MAX;
 }
 
 void add_iinc(traversal &t, int pc, int local, int value) {
     cattr *c = add_cattr(t, pc, OPC_IINC);
-    c->index = local;
+    c->index = place_of(t, local, 'I');
     c->index2 = value;
     t.bb->attr |= BBATTR_INCREMENT;
     note_local_written(t, local);
@@ -325,7 +332,7 @@ bool translate_ret(traversal &t, int pc, int local) {
         return true;
     }
     if (local >= t.minfo->nlocals) return false;
-    add_cattr(t, pc, OPC_OTHERS, OTHERS_OP_RET)->index = local;
+    add_cattr(t, pc, OPC_OTHERS, OTHERS_OP_RET)->index = place_of(t, local, 'I');
     return true;
 }
 

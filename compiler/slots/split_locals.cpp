@@ -3,10 +3,8 @@
 // Registers are chosen by local number: an integer register must never be mistaken for the float that took
 // over the slot. Needs the tables of the simulation; leaves them, and the operations, with the new numbers.
 //
-// A parameter arrives in its slot, so the slot keeps the parameter's kind. Code that reuses the slot of a
-// float or double parameter for integers stays interpreted; compilers do not write such code.
+// Parameters have their slots for themselves already.
 
-#include "ir/signature.h"
 #include "slots/simulation.h"
 
 static bool has_table(const bbattribute *bb) {
@@ -19,14 +17,6 @@ static void for_each_table(methodinformation *minfo, Visit visit) {
     if (Is_no_bb_local_tbl_minfo(minfo)) return;
     for (int i = 1; i < minfo->n_bb - 1; i++)
         if (has_table(minfo->bb_table[i])) visit(minfo->bb_table[i]);
-}
-
-// Marks each word of the parameters: 'I' integers and references, 'F' floats and doubles.
-static void mark_parameters(const methodinformation *minfo, char *kinds) {
-    int n = 0;
-    if (!is_static(minfo->mb)) kinds[n++] = 'I';
-    for (char type : parameters(minfo->mb->fb.signature))
-        for (int word = 0; word <= is_wide_type(type); word++) kinds[n++] = is_fp_type(type) ? 'F' : 'I';
 }
 
 static void renumber_fp_locals(methodinformation *minfo, const uint16_t *fp_map) {
@@ -54,17 +44,13 @@ static void renumber_fp_locals(methodinformation *minfo, const uint16_t *fp_map)
 // Fills `map` with the local of each local's floating-point uses. Gives the number of new locals.
 static int number_fp_locals(const methodinformation *minfo, const local_entry *table, uint16_t *map) {
     const int n = minfo->nlocals;
-    char *parameters = wmem_new<char>(minfo->wsid_local, n + 1);
-    mark_parameters(minfo, parameters);
-    auto holds_ints = [&](int i) { return parameters[i] == 'I' || table[i].attrib & LREG_INT_KINDS; };
+    auto holds_ints = [&](int i) { return table[i].attrib & LREG_INT_KINDS; };
 
     int next = n;
     bool second_half_moves = false;
     for (int i = 0; i < n; i++) {
         const uint32_t attrib = table[i].attrib;
         map[i] = i;
-        if (parameters[i] == 'F' && attrib & LREG_INT_KINDS)
-            give_up_method("integers in the slot of a floating-point parameter");
         if (!(attrib & LREG_FP_KINDS)) continue;
         const bool first_half = attrib & LREG_DOUBLE1_TYPE;
         if (!second_half_moves && !holds_ints(i) && !(first_half && holds_ints(i + 1))) continue;

@@ -50,6 +50,18 @@
     invokestatic Slots/intOverFloat(F)I
     bipush 13
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "int over half a double, longs over the rest"
+    ldc2_w 1.5
+    ldc 2.5
+    iconst_4
+    invokestatic Slots/wordsOverFloats(DFI)I
+    sipush 808
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "return address in the slot of a float parameter"
+    ldc 2.5
+    invokestatic Slots/addressOverFloat(F)I
+    bipush 22
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "int, float and half a double in one slot"
     bipush 6
     invokestatic Slots/threeTypes(I)I
@@ -212,6 +224,49 @@
     iinc 0 1
     iload_0
     ireturn
+.end method
+
+.method static wordsOverFloats(DFI)I
+    .limit stack 4
+    .limit locals 4
+    dload_0
+    fload_2
+    f2d
+    dadd
+    iload_3
+    i2d
+    dadd
+    d2l
+    lstore_2
+    iconst_5
+    istore_1
+    iinc 1 3
+    lload_2
+    ldc2_w 100
+    lmul
+    iload_1
+    i2l
+    ladd
+    lstore_0
+    lload_0
+    l2i
+    ireturn
+.end method
+
+.method static addressOverFloat(F)I
+    .limit stack 1
+    .limit locals 2
+    fload_0
+    f2i
+    istore_1
+    jsr Add
+    jsr Add
+    iload_1
+    ireturn
+Add:
+    astore_0
+    iinc 1 10
+    ret 0
 .end method
 
 ; Local 1 is an int, a float, then half of the double in 0 and 1; in the handler it is the int.

@@ -28,7 +28,7 @@ int test(ExecEnv *ee) {
         if (mb->fb.access & ACC_MACHINE_COMPILED || mb->never_compile)
             return;  // initialisers stay interpreted
         const std::string name = std::string(mb->fb.clazz->name) + "." + mb->fb.name + mb->fb.signature;
-        const bool refused = is_refused(mb) || quad_form::is_refused_later(mb);
+        const bool refused = is_refused(mb);
         CHECK_CASE((jit_fast_compile(mb, ee, nullptr, nullptr) != 0) == refused, name.c_str());
         CHECK_CASE(refused || later_attempts == 0, name.c_str());
         later_attempts = 0;

@@ -133,7 +133,7 @@ int run_methods(const char *class_name, ExecEnv *ee) {
     int n_methods = 0;
     for (methodblock *mb = cb->methods; mb != cb->methods + cb->cbMethodsCount; ++mb) {
         if (!is_static(mb) || std::strpbrk(mb->fb.signature, "L[V") || is_too_large(mb)) continue;
-        if (!compare_stack_form(mb, ee) || quad_form::is_refused_later(mb)) continue;
+        if (!compare_stack_form(mb, ee)) continue;
         for (int level : {0, 1, 2}) compare_quadruples(mb, level, 0, ee);
         option_word_a |= A_NINLINING;  // which adds locals, too
         const int n_locals = compare_quadruples(mb, 2, 0, ee);

@@ -655,9 +655,6 @@ inline bool execute(Frame &f, cattr *c) {
 // none.
 inline const std::span<const Pass> passes = std::exchange(compile_passes, {});
 
-// The one method of the test programs that keeps integers in the slot of a floating-point parameter.
-inline bool is_refused_later(const methodblock *mb) { return std::strcmp(mb->fb.name, "intOverFloat") == 0; }
-
 // Runs the passes up to code generation. False: the method stays interpreted.
 inline bool translate(test_compile &compile) {
     compile.minfo.option_b |= B_NINLINE_ARRAYCOPY;

@@ -21,7 +21,7 @@ void translate_method(methodblock *mb, ExecEnv *ee) {
     test_compile compile(mb, ee);
     compile.minfo.debug_file = nowhere;  // the dumps have invariants of their own
     try {
-        CHECK_CASE(quad_form::translate(compile) == !quad_form::is_refused_later(mb), name.c_str());
+        CHECK_CASE(quad_form::translate(compile), name.c_str());
     } catch (const AttemptAbandoned &abandoned) {
         CHECK_CASE(!abandoned.reason, name.c_str());
     }
