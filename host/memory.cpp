@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <mutex>
 #include <utility>
@@ -23,8 +24,9 @@ namespace {
 constexpr uint32_t LARGEST_HEAP = 2560u << 20;  // of 4 GB: stacks, compiled code and libraries need room too
 constexpr uint32_t HEAP_STEP = 16u << 20;
 constexpr uintptr_t HEAP_START = 0x50000000;  // above it there is room for all steps, on most systems
+constexpr uint32_t LARGE_PAGE = 2 << 20;
+constexpr std::chrono::milliseconds DEAR(1);  // as many small pages cost less
 constexpr uint32_t PIECE = 128 << 10;
-constexpr uint32_t LARGEST_SHARE = 1 << 20;   // brought into memory at a time
 constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
 constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself
 
@@ -35,10 +37,11 @@ struct Memory {  // what is free of it
 };
 
 std::mutex heap_lock;
-Memory heap, last_reserve;  // guarded by heap_lock, as the next three
+Memory heap, last_reserve;  // guarded by heap_lock, as the next four
 uint32_t unmapped;          // what the heap may still grow by
 char *present;              // up to here it has been brought into memory
-uint32_t share = PIECE;     // so much comes next
+int small_shares;           // come before the next large page
+int n_dear = 1;             // of the last large pages: nobody knows before the first
 Object *oom_object;
 thread_local bool making_error;
 
@@ -60,22 +63,44 @@ bool map_more(uint32_t size) {
     return true;
 }
 
-// Locked pages are in memory, and stay there once they are unlocked. Where the system refuses, they come one
-// by one. Small programs shall not pay for much that they never use: the shares grow with the heap.
-void bring_in() {
-    if (heap.next <= present) return;
-    const uint32_t size =
-        std::min<uint32_t>(std::max<uint32_t>(share, heap.next - present), heap.end - present);
-    if (size <= LARGEST_SHARE && mlock(present, size) == 0) munlock(present, size);
-    present += size;
-    share = std::min(2 * share, LARGEST_SHARE);
+// Locked pages are in memory, and stay there once they are unlocked. Where the system refuses, they come when
+// they are touched; a large one comes whole.
+void bring_in(char *start, uint32_t size) {
+    if (mlock(start, size) == 0)
+        munlock(start, size);
+    else
+        *start = 0;
+}
+
+// Small programs shall not pay for much that they never use: each share ends where twice as much may follow,
+// up to a large page. That costs a fraction of as many small ones, unless a virtual machine has given its
+// free memory back to its host; it still has small ones at hand then. So after a dear one come small ones,
+// four times as many each time. What lies inside of a larger object comes when it is touched, in large pages
+// if the last one was cheap.
+void bring_in_shares() {
+    using std::chrono::steady_clock;
+    while (present < heap.next) {
+        const uint32_t place = reinterpret_cast<uintptr_t>(present);
+        const uint32_t size = std::min<uint32_t>({place & -place, LARGE_PAGE, uint32_t(heap.end - present)});
+        const bool is_inside = present + size < heap.next;
+        const bool is_large = size == LARGE_PAGE && small_shares == 0 && (!is_inside || n_dear == 0);
+        if (is_large) madvise(present, size, MADV_HUGEPAGE);
+        if (small_shares > 0) --small_shares;
+        if (!is_inside) {
+            const auto begin = steady_clock::now();
+            bring_in(present, size);
+            if (is_large) n_dear = steady_clock::now() - begin > DEAR ? n_dear + 1 : 0;
+            if (is_large && n_dear > 0) small_shares = 1 << 2 * n_dear;
+        }
+        present += size;
+    }
 }
 
 char *from_heap(uint32_t size) {
     std::lock_guard guard(heap_lock);
     if (size > heap.room() && !map_more(size)) return making_error ? last_reserve.take(size) : nullptr;
     char *memory = heap.take(size);
-    bring_in();
+    bring_in_shares();
     return memory;
 }
 
