@@ -584,10 +584,8 @@ void begin_block(inst_attr *ia, const bbattribute *bb) {
     open_CS_scope(ia);
 }
 
-void emit_block(inst_attr *ia, bbattribute *bb, int next) {
-    const uint8_t *const start = ia->CP;
-    const CodeOfBlock here(ia, bb->bb_id);
-    begin_block(ia, bb);
+// Gives the last operation that is left, or null.
+const cattr *emit_operations(inst_attr *ia, const bbattribute *bb, int next) {
     cattr *const test = test_before_guard(ia, bb);
     const cattr *last = nullptr;
     for (ia->codeattr_idx = 0; ia->codeattr_idx < bb->n_code; ++ia->codeattr_idx) {
@@ -608,20 +606,62 @@ void emit_block(inst_attr *ia, bbattribute *bb, int next) {
         check_after(o);
         update_local_next_use(ia, o.c);
     }
-    if (!last || !ends_with_jumps(last)) {
-        jit_assert(bb->n_fwd_entry == 1);
-        gen_go_on_in_bb(ia, bb->fwd_entry[0], next);
-    }
-    close_CS_scope(ia);
-    bb->attr |= BBATTR_MARKED;
+    return last;
+}
 
+// Where the rounds of an interpreter begin: a short block with a large switch, to which most cases come back.
+// It must have its code, so that all ways out of it are settled.
+bool is_dispatcher(const bbattribute *bb) {
+    constexpr int MOST_OPERATIONS = 16, LEAST_CASES = 5, LEAST_WAYS = 4;
+    if (!(bb->attr & BBATTR_MARKED) || bb->n_code > MOST_OPERATIONS || bb->n_fwd_entry <= LEAST_CASES ||
+        bb->n_bwd_entry < LEAST_WAYS)
+        return false;
+    const cattr *last = last_code_bbattr(bb);
+    return Get_OPC(last) == OPC_SWITCH && Get_SWITCH_OP(last) == SWITCH_OP_TABLE;
+}
+
+// The one to which the block jumps, or null.
+const bbattribute *dispatcher_behind(const inst_attr *ia, const bbattribute *bb, int next) {
+    if (bb->n_fwd_entry != 1 || bb->fwd_entry[0] == next) return nullptr;
+    const bbattribute *to = ia->BB_tbl[bb->fwd_entry[0]];
+    return to->try_region_no == bb->try_region_no && is_dispatcher(to) ? to : nullptr;
+}
+
+// The processor guesses where a jump through a table goes by what that very jump did before. So each case has
+// one of its own, in place of a jump to the one for all.
+void repeat_dispatcher(inst_attr *ia, const bbattribute *bb) {
+    ia->current_bb = bb->bb_id;
+    enter_scope(ia, bb->scope);
+    BB_reg_initialize(ia, bb->bb_id);
+    open_CS_scope(ia);
+    emit_operations(ia, bb, -1);
+    close_CS_scope(ia);
+}
+
+void check_size(const inst_attr *ia, const bbattribute *bb, int written) {
     if (ia->pass == 1) return;
-    const int written = ia->CP - start;
     if (written > ia->bb_bytes[bb->bb_id])
         print_file(fault_history(), "Block %d of %s.%s%s: %d bytes counted, %d written\n", bb->bb_id,
                    ia->mb->fb.clazz->name, ia->mb->fb.name, ia->mb->fb.signature, ia->bb_bytes[bb->bb_id],
                    written);
     jit_assert(written <= ia->bb_bytes[bb->bb_id]);
+}
+
+void emit_block(inst_attr *ia, bbattribute *bb, int next) {
+    const uint8_t *const start = ia->CP;
+    const CodeOfBlock here(ia, bb->bb_id);
+    begin_block(ia, bb);
+    const cattr *last = emit_operations(ia, bb, next);
+    const bbattribute *dispatcher = nullptr;
+    if (!last || !ends_with_jumps(last)) {
+        jit_assert(bb->n_fwd_entry == 1);
+        dispatcher = dispatcher_behind(ia, bb, next);
+        gen_go_on_in_bb(ia, bb->fwd_entry[0], dispatcher ? dispatcher->bb_id : next);
+    }
+    close_CS_scope(ia);
+    bb->attr |= BBATTR_MARKED;
+    check_size(ia, bb, ia->CP - start);
+    if (dispatcher) repeat_dispatcher(ia, dispatcher);
 }
 
 bool waits_for_code(const bbattribute *bb) {

@@ -4,14 +4,21 @@
 
 #include "x86/data_table.h"
 
+#include <algorithm>
+
 #include "memory/code.h"
 #include "memory/pool.h"
 #include "trace/trace.h"
 #include "x86/x86.h"
 
+struct DataReader {
+    uint8_t *field_end;  // of the 32-bit address within an instruction that gets the entry's place
+    const DataReader *next;
+};
+
 struct datatable_entry {
     datatable_entry *next;
-    uint8_t *field_end;  // of the 32-bit address within an instruction that gets the entry's place
+    DataReader reader;
     uint64_t value;
     const int32_t *blocks;  // a table of their addresses
     const int32_t *words;   // a table of constants; else `value`
@@ -20,7 +27,7 @@ struct datatable_entry {
 
 static datatable_entry *new_entry(inst_attr *ia, int n) {
     auto *entry = wmem_new<datatable_entry>(ia->minfo->wsid);
-    *entry = {ia->datatable, ia->CP, 0, nullptr, nullptr, n};
+    *entry = {ia->datatable, {ia->CP, nullptr}, 0, nullptr, nullptr, n};
     return ia->datatable = entry;
 }
 
@@ -31,12 +38,23 @@ void add_datatable_entry(inst_attr *ia, uint8_t *field_end, const void *value, i
 
 void add_word_table(inst_attr *ia, const int32_t *words, int n) { new_entry(ia, n)->words = words; }
 
-void add_block_table(inst_attr *ia, const int32_t *blocks, int n) { new_entry(ia, n)->blocks = blocks; }
+// Repeated switches share a table.
+void add_block_table(inst_attr *ia, const int32_t *blocks, int n) {
+    for (datatable_entry *entry = ia->datatable; entry; entry = entry->next) {
+        if (!entry->blocks || entry->n != n || !std::equal(blocks, blocks + n, entry->blocks)) continue;
+        auto *first = wmem_new<DataReader>(ia->minfo->wsid);
+        *first = entry->reader;
+        entry->reader = {ia->CP, first};
+        return;
+    }
+    new_entry(ia, n)->blocks = blocks;
+}
 
 static void write_entry(inst_attr *ia, const datatable_entry &entry) {
     if (ia->pass != 1) {
         const auto place = uint32_t(uintptr_t(ia->CP));
-        std::memcpy(entry.field_end - 4, &place, 4);
+        for (const DataReader *reader = &entry.reader; reader; reader = reader->next)
+            std::memcpy(reader->field_end - 4, &place, 4);
     }
     for (int i = 0; i < entry.n; ++i) {
         if (entry.blocks)

@@ -1,0 +1,91 @@
+/** Loops around a switch: each operation goes on to the next, and one of them finds that there is none. */
+public class Interpreters {
+    private static final int PUSH = 0, ADD = 1, MULTIPLY = 2, DUPLICATE = 3, SWAP = 4, JUMP_IF_LESS = 5, DROP_CODE = 6, DIVIDE = 7,
+                             END = 8;
+
+    private byte[] code;
+
+    private int run(byte[] program, int start) {
+        int[] stack = new int[8];
+        int top = 0;
+        int at = 0;
+        code = program;
+        stack[0] = start;
+        while (true) {
+            switch (code[at++]) {
+            case PUSH:
+                stack[++top] = code[at++];
+                break;
+            case ADD:
+                top--;
+                stack[top] += stack[top + 1];
+                break;
+            case MULTIPLY:
+                top--;
+                stack[top] *= stack[top + 1];
+                break;
+            case DUPLICATE:
+                stack[top + 1] = stack[top];
+                top++;
+                break;
+            case SWAP:
+                int above = stack[top];
+                stack[top] = stack[top - 1];
+                stack[top - 1] = above;
+                break;
+            case JUMP_IF_LESS:
+                int target = code[at++];
+                if (stack[top--] < 100) at = target;
+                break;
+            case DROP_CODE:
+                code = null;
+                break;
+            case DIVIDE:
+                try {
+                    top--;
+                    stack[top] /= stack[top + 1];
+                } catch (ArithmeticException e) {
+                    stack[top] = -1;
+                }
+                break;
+            case END:
+                return stack[top];
+            default:
+                stack[top]++;
+            }
+        }
+    }
+
+    private static final byte[][] PROGRAMS = {
+        {END},
+        {PUSH, 3, MULTIPLY, PUSH, 1, ADD, DUPLICATE, JUMP_IF_LESS, 0, END},
+        {PUSH, 5, SWAP, 9, -1, 127, -128, END},
+        {PUSH, 0, DIVIDE, PUSH, 7, DIVIDE, END},
+        {PUSH, 0, DIVIDE},
+        {PUSH},
+        {PUSH, 1},
+        {PUSH, 1, ADD},
+        {PUSH, 1, MULTIPLY},
+        {DUPLICATE},
+        {PUSH, 1, SWAP},
+        {DUPLICATE, JUMP_IF_LESS, 50},
+        {DROP_CODE, END},
+        {77},
+        {ADD, END},
+        {DUPLICATE, DUPLICATE, DUPLICATE, DUPLICATE, DUPLICATE, DUPLICATE, DUPLICATE, DUPLICATE, END},
+        {},
+    };
+
+    public static void main(String[] args) {
+        Interpreters machine = new Interpreters();
+        for (int i = 0; i < PROGRAMS.length; i++) {
+            for (int start = -1; start < 2; start++) {
+                try {
+                    System.out.println(i + ": " + machine.run(PROGRAMS[i], start));
+                } catch (RuntimeException e) {
+                    e.printStackTrace(System.out);
+                }
+            }
+        }
+    }
+}
