@@ -55,6 +55,7 @@ struct exprtable_entry {
     const void *member;  // field
     const cattr *model;  // an operation that computes it, null when only stores were found
     int32_t weight;      // of all places: executions, roughly
+    int32_t adjusted;    // of the most frequent place that could change it where it lies
     int16_t n_places;
     int16_t next;      // in its bucket
     int8_t depth;      // of expressions within expressions
@@ -103,6 +104,7 @@ struct Commoning {
     const int32_t *order;     // of the blocks
     int first_slot, n_slots;  // locals that were slots of the operand stack
     uint8_t *crosses;         // by slot: some block reads what another one left there
+    int32_t *set_weights;     // by local: of the place that writes it most often
     ArrayOrigins origins;
 
     exprtable_entry *exprtable;
@@ -141,6 +143,7 @@ bool has_prospects(const methodinformation *minfo);
 int create_exprtable(Commoning &g);
 Changes changes_of(const Commoning &g, const cattr *c);
 ExprSet barred_by(const Commoning &g, const cattr *c, int checked_local);  // must not be moved above it
+const dunit *stored_value(const cattr *store);
 void print_exprtable_entry(const Commoning &g, const exprtable_entry &entry);
 bool is_load(const exprtable_entry &e);
 // A final field is written once. Where its reference is at hand it has passed a null check, so this is done.

@@ -25,6 +25,11 @@ bool is_load(const exprtable_entry &e) {
     return opcode_table[e.opc].properties & (P_READS_FIELDS | P_READS_STATICS | P_READS_ELEMENTS);
 }
 
+const dunit *stored_value(const cattr *store) {
+    if (Get_UD_MULTIPLEOPRND(store)) return &store->quadruple.source.list->next->next->source;
+    return Is_putfield_cattr(store) ? src2_cattr(store) : src1_cattr(store);
+}
+
 namespace {
 
 constexpr int MAX_DEPTH = 6;
@@ -224,22 +229,30 @@ int16_t enter_exprtable(const Walk &w, const cattr *c, int weight) {
     return search_exprtable(w.g, entry, c, weight);
 }
 
+// What is loaded could be changed where it lies, by one instruction: `o.n += x`.
+bool adjusts(const exprtable_entry &e, int load) {
+    static constexpr int operators[] = {OP_ADD, OP_SUB, OP_AND, OP_OR, OP_XOR};
+    const bool has_form_for_memory =
+        e.opc == OPC_IOP1 ||
+        (e.opc == OPC_IOP2 && std::count(std::begin(operators), std::end(operators), e.subop));
+    return has_form_for_memory && std::any_of(e.src, e.src + 2, [load](const Value &value) {
+               return value.kind == Value::EXPRESSION && value.number == load;
+           });
+}
+
 // The value that a store leaves where the load would find it. Smaller types than int are cut, so they don't
 // count. Nor do doubles: what the x87 unit has computed may be beyond their range, and infinite in memory.
-int16_t enter_store(const Walk &w, const cattr *c, int weight) {
+int16_t enter_store(const Walk &w, const cattr *c, const Value &stored, int weight) {
     exprtable_entry entry{};
-    const dunit *value;
     if (Is_putfield_cattr(c) || Is_putstatic_cattr(c)) {
         const auto *fb = static_cast<const fieldblock *>(c->resolved);
         if (!fb || fb->access & ACC_VOLATILE || std::strchr("BCSZ", *fb->signature)) return NO_EXPR;
         entry.member = fb;
-        value = Is_putfield_cattr(c) ? src2_cattr(c) : src1_cattr(c);
         if (Is_putfield_cattr(c)) entry.src[0] = w.value_of(c, src1_cattr(c));
         if (Is_putfield_cattr(c) && entry.src[0].kind == Value::UNKNOWN) return NO_EXPR;
     } else {
         if (!does(c, P_INDEXES) || !does(c, P_CHANGES_ELEMENTS) || !Get_UD_MULTIPLEOPRND(c)) return NO_EXPR;
         const qoperand *array = c->quadruple.source.list, *index = array->next;
-        value = &index->next->source;
         if (Get_OPC(c) == OPC_IASTORE) {
             if (Get_TYPE(c) != IALOAD_OP_I) return NO_EXPR;
             entry.subop = IALOAD_OP_I;
@@ -248,12 +261,17 @@ int16_t enter_store(const Walk &w, const cattr *c, int weight) {
         entry.src[1] = w.value_of(c, &index->source);
         if (entry.src[0].kind == Value::UNKNOWN || entry.src[1].kind == Value::UNKNOWN) return NO_EXPR;
     }
+    const dunit *value = stored_value(c);
     if (!is_local_dunit(value)) return NO_EXPR;
     entry.type = Get_type_dunit(value);
     if (entry.type == QTYPE_DOUBLE) return NO_EXPR;
     entry.opc = load_of(c, entry.type);
     const int16_t found = search_exprtable(w.g, entry, nullptr, weight);
-    if (found >= 0) w.g.exprtable[found].stored = true;
+    if (found < 0) return found;
+    exprtable_entry &load = w.g.exprtable[found];
+    load.stored = true;
+    if (stored.kind == Value::EXPRESSION && adjusts(w.g.exprtable[stored.number], found))
+        load.adjusted = std::max(load.adjusted, weight);
     return found;
 }
 
@@ -316,6 +334,7 @@ void walk_block(const Walk &w, const bbattribute *bb) {
         if (Get_REMOVED(c)) continue;
         note_limits(w, bb, c);
         w.note_reads(c);
+        const Value stored = is_store(c) ? w.value_of(c, stored_value(c)) : Value{};
         w.forget_changed(c);
         Value result;
         if (Get_OPC(c) == OPC_NULLCHECK) {
@@ -332,10 +351,11 @@ void walk_block(const Walk &w, const bbattribute *bb) {
                 e.may_be_null |= e.member && !has_null_check_behind(bb, i);
             }
         } else if (is_store(c)) {
-            found[i] = enter_store(w, c, weight);
+            found[i] = enter_store(w, c, stored, weight);
         }
         const LocalWords written = words_of(dest_cattr(c));
         if (written.n == 0) continue;
+        g.set_weights[written.first] = std::max(g.set_weights[written.first], weight);
         w.write(written);
         if (!w.is_slot(written.first) || result.kind == Value::UNKNOWN) continue;
         const bool survives = result.kind == Value::EXPRESSION
@@ -347,11 +367,19 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 
 // ================ The choice
 
+// Who loads what has just been stored waits for it. An instruction that changes it where it lies costs less
+// than a register, but not in a loop whose rounds all change the same object: each waits for the one before.
+bool waits_for_store(const Commoning &g, const exprtable_entry &e) {
+    const Value &object = e.src[0];
+    return e.stored &&
+           (e.adjusted == 0 || (object.kind == Value::LOCAL && g.set_weights[object.number] < e.adjusted));
+}
+
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
 // unit adds or multiplies, unless it has just been stored, or is the result of two such values. But only a
 // limit that stays the same frees a loop of its bounds checks.
-bool is_cheap(const exprtable_entry &e) {
-    if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits;
+bool is_cheap(const Commoning &g, const exprtable_entry &e) {
+    if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits && !waits_for_store(g, e);
     if (e.opc == OPC_ARRAYLENGTH) return true;
     const bool takes_long =
         e.subop == OP_DIV || e.subop > OP_MIN ||
@@ -415,7 +443,7 @@ void give_bit(Commoning &g, exprtable_entry &e, int bit) {
     if (reads_memory(g, e, false)) g.loads |= set;
     if (reads_memory(g, e, true)) g.awaited |= set;
     if (e.opc == OPC_SIZECHECK) g.checks |= set;
-    if (const cattr *model = is_cheap(e) ? nullptr : movable_model(g, e)) {
+    if (const cattr *model = is_cheap(g, e) ? nullptr : movable_model(g, e)) {
         e.model = model;
         g.movable |= set;
         if (opcode_table[e.opc].properties & P_DEREFERENCES) g.dereferences |= set;
@@ -440,7 +468,7 @@ void choose_exprs(Commoning &g) {
         if (is_field(e) && !Mask::has(fields, n_fields++)) continue;
         if (opcode_table[e.opc].properties & left_out) continue;
         const bool may_leave_loop = e.model && e.depth == 0 && e.weight >= 10;
-        choices[i] = {true, !is_cheap(e) && (e.n_places > 1 || may_leave_loop)};
+        choices[i] = {true, !is_cheap(g, e) && (e.n_places > 1 || may_leave_loop)};
     }
     choose_loads_within(g, choices);
 

@@ -176,11 +176,6 @@ cattr *new_record(const Commoning &g, const cattr *neighbour) {
     return c;
 }
 
-const dunit *stored_value(const cattr *c) {
-    if (Get_UD_MULTIPLEOPRND(c)) return &c->quadruple.source.list->next->next->source;
-    return Is_putfield_cattr(c) ? src2_cattr(c) : src1_cattr(c);
-}
-
 // The operation's value goes to the new local, and from there to where it went.
 cattr *keep_value(Commoning &g, cattr *c, exprtable_entry &e) {
     const dunit kept = local_operand(temporary_of(g, e), e.type);
