@@ -4,6 +4,9 @@
 enum { LENGTH = 500 };
 static char text[LENGTH];
 
+// Every call keeps its frame, as in Java, where traces show it.
+#pragma GCC optimize("no-optimize-sibling-calls")
+
 // ---- Parts of a pattern: each answers where a match of it and all behind it ends, or -1
 
 struct part {
