@@ -12,6 +12,7 @@ counts as much as a move. With -count they are all that is measured.
 EMULATOR is the command that runs 32-bit programs, empty where the kernel does.
 """
 
+import mmap
 import re
 import subprocess
 import sys
@@ -20,7 +21,8 @@ from pathlib import Path
 from statistics import median
 from tempfile import NamedTemporaryFile
 
-SAMPLES, MILLISECONDS = 7, 60
+SAMPLES, MILLISECONDS = 7, 40
+MEMORY, LARGE_PAGE = 2 << 30, 2 << 20  # more than any of them takes in that time
 COUNTED = 10  # rounds
 BUILD, EMULATOR, NAMES = Path(sys.argv[1]), sys.argv[2].split(), sys.argv[3:]
 ONLY_COUNT = NAMES[:1] == ["-count"]
@@ -44,8 +46,17 @@ def run(*command, emulator=EMULATOR):
     return done.stdout
 
 
+def fetch_memory():
+    """A virtual machine may have given its free memory back to its host, and whoever takes it first waits for it."""
+    with mmap.mmap(-1, MEMORY, flags=mmap.MAP_PRIVATE | mmap.MAP_ANONYMOUS) as memory:
+        memory.madvise(mmap.MADV_HUGEPAGE)
+        for place in range(0, MEMORY, LARGE_PAGE):
+            memory[place] = 1
+
+
 def measure(*command):
     """Answers the checksum, and the milliseconds of a round."""
+    fetch_memory()
     checksum, *times = map(int, run(*command, SAMPLES, MILLISECONDS).split())
     return checksum, median(times) / 1e6
 
