@@ -160,6 +160,7 @@ struct patch_record {
     uintptr_t base;  // first pass: bytes counted at the jump's end. Second pass: what the displacement counts
                      // from; another value than cp: the field receives the address itself
     bool is_short;   // decided between the passes
+    bool is_needless;  // likewise: it would lead to where it ends
 };
 
 // The code of an edge that lies apart from both its blocks, behind the last one: it brings the registers from

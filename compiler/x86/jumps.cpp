@@ -47,6 +47,7 @@ void gen_jump_to_label(inst_attr *ia, int cond, int label) {
         return;
     }
     patch_record &record = next_record(ia);
+    if (ia->pass != 1 && record.is_needless) return;
     const bool is_short = ia->pass != 1 && record.is_short;
     print_codefile_ia(ia, "  %s %s JMP\n", is_short ? "SHORT" : "LONG",
                       cond == JMP_UNCOND ? "UNCOND" : "COND");
@@ -77,14 +78,19 @@ void gen_block_address_data(inst_attr *ia, int label) {
 
 void decide_jump_sizes(inst_attr *ia) {
     print_codefile_ia(ia, "Entering JITbackPatch0 n=%d\n", ia->patches.n);
-    for (patch_record &record : ia->patches)
-        record.is_short = record.base != 0 && IS_IMM8(address_of_label(ia, record.destbb) - record.base);
+    for (patch_record &record : ia->patches) {
+        if (record.base == 0) continue;
+        const int32_t distance = address_of_label(ia, record.destbb) - record.base;
+        record.is_short = IS_IMM8(distance);
+        record.is_needless = distance == 0;  // what lies between makes no code
+    }
 }
 
 void patch_jumps(inst_attr *ia) {
     print_codefile_ia(ia, "Entering JITbackPatch n=%d\n", ia->patches.n);
     jit_assert(ia->next_patch == ia->patches.n);
     for (const patch_record &record : ia->patches) {
+        if (record.is_needless) continue;
         const uintptr_t destination = address_of_label(ia, record.destbb);
         const int32_t value = destination - record.base;
         print_codefile_ia(ia, "    cp: 0x%x destbb: %d dest: 0x%x short?: %d\n",
