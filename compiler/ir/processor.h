@@ -11,4 +11,5 @@ enum ProcessorType {
 
 extern int processor_type;  // ProcessorType
 extern int IS_CMOV_SUPPORTED, is_mmx_supported;
+extern bool has_fisttp;           // stores an integer cut towards 0, whatever the control word says
 extern int number_of_processors;  // above 1, locked instructions need their prefix

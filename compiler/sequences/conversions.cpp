@@ -3,6 +3,7 @@
 // Numbers that a processor cannot convert to int or long give 0x80000000 in the highest word; the code behind
 // the last block then finds out what Java wants.
 
+#include "ir/processor.h"
 #include "regs/regs.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -93,20 +94,31 @@ struct invalid_fop_site {
 // Offsets of the control words, all with 53 bits.
 constexpr int TO_NEAREST = 0, TO_ZERO = 2;
 
+// Writes the top without its fraction. On some processors a change of the control word takes as long as many
+// divisions, or next to nothing, by where the instruction stands.
+static void store_cut(inst_attr *ia, int top, int disp, bool is_long) {
+    if (!is_long && !has_fisttp) {
+        gen_fldcw_mem(ia, TO_ZERO);
+        gen_fist_dword(ia, top, ESP, disp, STACK_STORE);
+        gen_fldcw_mem(ia, TO_NEAREST);
+        return;
+    }
+    const int copy = _alloc_fp_reg(ia);  // the other forms pop
+    gen_fld_fr(ia, top);
+    if (has_fisttp) {
+        gen_fisttp(ia, copy, ESP, disp, is_long ? SZ_QWORD : SZ_DWORD, STACK_STORE);
+    } else {
+        gen_fldcw_mem(ia, TO_ZERO);
+        gen_fistp_qword(ia, copy, ESP, disp, STACK_STORE);
+        gen_fldcw_mem(ia, TO_NEAREST);
+    }
+    _free_fp_reg(ia, copy);
+}
+
 // Converts the top, which stays, into the spill area; gives its displacement.
 static int convert_to_spill(inst_attr *ia, int top, bool is_long) {
     const int disp = reserve_fp_spill(ia, is_long ? SZ_QWORD : SZ_DWORD);
-    if (is_long) {  // only the popping form stores a qword
-        const int copy = _alloc_fp_reg(ia);
-        gen_fld_fr(ia, top);
-        gen_fldcw_mem(ia, TO_ZERO);
-        gen_fistp_qword(ia, copy, ESP, disp, STACK_STORE);
-        _free_fp_reg(ia, copy);
-    } else {
-        gen_fldcw_mem(ia, TO_ZERO);
-        gen_fist_dword(ia, top, ESP, disp, STACK_STORE);
-    }
-    gen_fldcw_mem(ia, TO_NEAREST);
+    store_cut(ia, top, disp, is_long);
 
     UnscheduledCode here(ia);
     _gen_cmp_mm_i4(ia, ESP, is_long ? disp + 4 : disp, INT32_MIN);

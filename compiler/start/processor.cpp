@@ -11,11 +11,11 @@
 
 static int cpuid_supported() { return __get_cpuid_max(0, nullptr) != 0; }
 
-static constexpr uint32_t CPUID_CMOV = 0x8000, CPUID_MMX = 0x800000;
-static uint32_t cpuid_features() {  // these two, and family and model in bits 4 to 11
+static constexpr uint32_t CPUID_SSE3 = 1, CPUID_CMOV = 0x8000, CPUID_MMX = 0x800000;
+static uint32_t cpuid_features() {  // these three, and family and model in bits 4 to 11
     uint32_t eax, ebx, ecx, edx;
     __cpuid(1, eax, ebx, ecx, edx);
-    return (eax & 0xFF0) | (edx & (CPUID_CMOV | CPUID_MMX));
+    return (eax & 0xFF0) | (edx & (CPUID_CMOV | CPUID_MMX)) | (ecx & CPUID_SSE3);
 }
 
 static int count_processors() {
@@ -42,7 +42,7 @@ static ProcessorType type_of_family(uint32_t family) {
 static void pretend_family(int family) {
     processor_type = family >= 4 && family <= 7 ? type_of_family(family) : PROCESSOR_UNKNOWN;
     if (processor_type == I486) is_mmx_supported = 0;
-    if (processor_type == I486 || processor_type == PENTIUM) IS_CMOV_SUPPORTED = 0;
+    if (processor_type == I486 || processor_type == PENTIUM) IS_CMOV_SUPPORTED = has_fisttp = false;
 }
 
 void probe_processor() {
@@ -54,6 +54,7 @@ void probe_processor() {
     uint32_t features = cpuid_features();
     is_mmx_supported = (features & CPUID_MMX) != 0;
     IS_CMOV_SUPPORTED = (features & CPUID_CMOV) != 0;
+    has_fisttp = (features & CPUID_SSE3) != 0;
     processor_type = type_of_family(features >> 8);
     if (const char *family = std::getenv("VORL_PROCESSOR_TYPE")) pretend_family(std::atoi(family));
 }

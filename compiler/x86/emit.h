@@ -148,6 +148,7 @@ int gen_fild_mm(inst_attr *ia, uint32_t base, int index, int scale, int disp, in
 int gen_fild_memop(inst_attr *ia, const memop &m);
 int gen_fist_dword(inst_attr *ia, int reg, uint32_t base, int disp, uint32_t mem_class);
 int gen_fistp_qword(inst_attr *ia, int reg, uint32_t base, int disp, uint32_t mem_class);
+int gen_fisttp(inst_attr *ia, int reg, uint32_t base, int disp, int size, uint32_t mem_class);
 // reg op= memory; reg is the top. Unscheduled.
 int gen_fadd_fr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp, int size);
 int gen_fsub_fr_mm(inst_attr *ia, int reg, uint32_t base, int index, int scale, int disp, int size);

@@ -176,6 +176,12 @@ int gen_fistp_qword(inst_attr *ia, int reg, uint32_t base, int disp, uint32_t me
                 [&] { return _gen_FIST_mm(ia, base, disp, true, false); });
 }
 
+int gen_fisttp(inst_attr *ia, int reg, uint32_t base, int disp, int size, uint32_t mem_class) {
+    check_top(ia, reg);
+    return emit(ia, memory_needs(ia, base, 0, 0, disp, size, mem_class, 0, COMPLEX),
+                [&] { return _gen_FISTTP_mm(ia, base, disp, size == SZ_DWORD); });
+}
+
 static int memory_arithmetic(inst_attr *ia, int op, int reg, uint32_t base, int index, int scale, int disp,
                              int size) {
     check_top(ia, reg);

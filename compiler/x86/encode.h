@@ -202,6 +202,7 @@ int _gen_FLD_mm(inst_attr *ia, uint32_t base, int index, int scale, int disp, bo
 int _gen_FST_mm(inst_attr *ia, uint32_t base, int index, int scale, int disp, bool pop, bool real4);
 int _gen_fild_mm(inst_attr *ia, uint32_t base, int index, int scale, int disp, int size);
 int _gen_FIST_mm(inst_attr *ia, uint32_t base, int disp, bool pop, bool dword);
+int _gen_FISTTP_mm(inst_attr *ia, uint32_t base, int disp, bool dword);
 
 // ---- Data and padding
 int _gen_raw_byte(inst_attr *ia, int value);

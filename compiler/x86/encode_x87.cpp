@@ -186,6 +186,10 @@ int _gen_FIST_mm(inst_attr *ia, uint32_t base, int disp, bool pop, bool dword) {
     return with_memory(ia, pop ? "fistp dword" : "fist dword", 0xDB, pop ? 3 : 2, base, 0, 0, disp);
 }
 
+int _gen_FISTTP_mm(inst_attr *ia, uint32_t base, int disp, bool dword) {
+    return with_memory(ia, dword ? "fisttp dword" : "fisttp qword", dword ? 0xDB : 0xDD, 1, base, 0, 0, disp);
+}
+
 int _gen_fldcw_mem(inst_attr *ia, int offset) {
     const uintptr_t control_word = reinterpret_cast<uintptr_t>(get_fpu_control_words()) + offset;
     return with_memory(ia, "fldcw word", 0xD9, 5, control_word, 0, 0, 0);

@@ -1,3 +1,6 @@
+// run:
+// run: VORL_PROCESSOR_TYPE=5
+
 // Every operator and conversion on the corners of its types. A line holds the operation and a sum over all results;
 // Arithmetic.py works the same sums out on its own. With an operation's name as argument: each single result.
 

@@ -220,6 +220,8 @@ static const struct Row {
      [](ia_t ia) { return _gen_FIST_mm(ia, ESP, 4, true, true); }},
     {"DF 7C 24 04", "fistp qword ptr [esp+04h]",
      [](ia_t ia) { return _gen_FIST_mm(ia, ESP, 4, true, false); }},
+    {"DB 4C 24 04", "fisttp dword ptr [esp+04h]", [](ia_t ia) { return _gen_FISTTP_mm(ia, ESP, 4, true); }},
+    {"DD 4C 24 04", "fisttp qword ptr [esp+04h]", [](ia_t ia) { return _gen_FISTTP_mm(ia, ESP, 4, false); }},
     {"D9 E5", "fxam", _gen_fxam},
     {"DB E3", "fninit", _gen_fninit},
     {"D9 F5", "fprem1", _gen_fprem1},
