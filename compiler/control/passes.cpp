@@ -168,6 +168,7 @@ static void run_quad_steps(methodinformation *m, dfq_attr *dfq) {
     // A method too large for the analysis goes on without it.
     step(m, "live locals", dataflow_Q_livevar(m, dfq));
     step(m, "local copies", remove_local_copies(m));
+    step(m, "ranges of doubles", keep_doubles_in_range(m));
     step(m, "folded loads", fold_loads(m));
     if (chains) {
         build_chains(m);

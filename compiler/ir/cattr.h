@@ -108,7 +108,8 @@ enum QuadFlags2 : uint16_t {
     QF2_MAY_WAIT = 0x0020,          // SYNCENTER, SYNCEXIT: a single thread leaves the monitor alone
     QF2_NO_SUBCLASS = 0x0040,       // CLASSTYPECHECK: none is needed before a class extends `resolved`
                                // CHECKCAST, INSTANCEOF: nothing extended the class when the code was made
-    QF2_NULL_FAULTS = 0x0080,  // CHECKCAST: in place of the access that follows, from bytecode imm32
+    QF2_NULL_FAULTS = 0x0080,   // CHECKCAST: in place of the access that follows, from bytecode imm32
+    QF2_WITHIN_RANGE = 0x0100,  // DOP2: also in a register, the result is within the range of a double
 };
 
 // ---- Opcode and type nibble

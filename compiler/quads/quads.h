@@ -181,5 +181,6 @@ int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
 int remove_local_copies(methodinformation *minfo);
 int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
+int keep_doubles_in_range(methodinformation *minfo);
 int fold_loads(methodinformation *minfo);
 int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);

@@ -111,15 +111,22 @@ void combine(inst_attr *ia, const ArithmeticOp &f, int top, const op_desc &op, c
     memop_release(ia, &m);
 }
 
+bool must_be_in_range(const inst_attr *ia, cattr **slot) {
+    return (*slot)->quadruple.quad_flags2 & QF2_WITHIN_RANGE && !is_rounded_by_store(ia, slot);
+}
+
 // dst op= operand where dst lies on the stack: the sum of a loop.
 bool accumulate(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, const op_desc &op, cattr **slot) {
     const int position = query_fp_oprnd(ia, dst);
     if (position < 0 || Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
     // Other floats are better left in memory, where they are rounded, for the next operation.
     if (!is_op_double(dst) && (position >= ia->N_FP_CACHE_REG || !is_fp_top_oprnd(ia, dst))) return false;
+    const bool in_range = must_be_in_range(ia, slot);
+    if (in_range && !is_fp_top_oprnd(ia, dst)) return false;
     if (is_fp_top_oprnd(ia, dst)) {
         const int top = _get_rd_fp_oprnd(ia, dst);
         combine(ia, f, top, op, slot);
+        if (in_range) gen_keep_in_range(ia, top);
         const bool is_exact = is_op_double(dst) || is_rounded_by_store(ia, slot);
         if (!is_exact) {  // rounded through its home
             gen_move_local_freg(ia, dst.value, top, false, true);
@@ -162,7 +169,7 @@ bool compute_below(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, con
     if (!is_op_local(dst) || !is_op_double(dst) || is_cached_fp_oprnd(ia, dst)) return false;
     if (is_same_op(src1, src2) || memop_is_used(ia, src1, slot) || memop_is_used(ia, src2, slot))
         return false;
-    if (Is_intry_bbattr(ia->BB_tbl[ia->current_bb])) return false;
+    if (Is_intry_bbattr(ia->BB_tbl[ia->current_bb]) || must_be_in_range(ia, slot)) return false;
     const bool second_on_top = is_fp_top_oprnd(ia, src2);
     const op_desc &upper = second_on_top ? src2 : src1, &other = second_on_top ? src1 : src2;
     const int top = ia->hw_fp_stack_top - 1, below = dying_fp_oprnd(ia, other);
@@ -205,6 +212,7 @@ void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc 
     const int top = compute(ia, f, dying(src1), dying(src2), slot);
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);
+    if (must_be_in_range(ia, slot)) gen_keep_in_range(ia, top);
     gen_set_fp_result(ia, dst, top, is_op_double(dst) || is_rounded_by_store(ia, slot));
 }
 
@@ -257,7 +265,7 @@ static void apply(inst_attr *ia, int subop, int top) {
             gen_fabs(ia, top);
             return;
         case OP_ROUND:
-            return;  // on its way to the destination
+            return gen_keep_in_range(ia, top);
         case OP_SQRT:
             gen_fsqrt(ia, top);
             return;
@@ -289,6 +297,6 @@ void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, 
     const int top = get_fp_src_oprnd(ia, dying_if_overwritten(ia, src, dst, &old, slot), slot);
     apply(ia, subop, top);
     invalidate_lastuse_oprnd(ia, src);
-    const bool is_exact = subop == OP_NEG || subop == OP_ABS || (is_op_double(dst) && subop != OP_ROUND);
+    const bool is_exact = subop == OP_NEG || subop == OP_ABS || is_op_double(dst);
     gen_set_fp_result(ia, dst, top, is_exact);
 }

@@ -2,6 +2,7 @@
 
 #include "sequences/fp_operands.h"
 
+#include "ir/processor.h"
 #include "regs/regs.h"
 #include "trace/trace.h"
 #include "sequences/sequences.h"
@@ -94,6 +95,24 @@ void gen_set_fp_result(inst_attr *ia, const op_desc &dst, int top, bool is_exact
         if (position >= 0) forget_fp_value(ia, position);
     }
     drop_dead_fp_values(ia);
+}
+
+// The processor foresees that both are equal, and goes on with what was computed before memory answers. No
+// number counts as equal, too.
+void gen_keep_in_range(inst_attr *ia, int top) {
+    jit_assert(st_f86(ia, top) == FPR0);
+    const int disp = reserve_fp_spill(ia, SZ_QWORD);
+    const bool compares = IS_CMOV_SUPPORTED && !IS_FULL_HW_FP_STACK(ia);
+    UnscheduledCode here(ia);
+    const auto load = [&] { _gen_FLD_mm(ia, ESP, 0, 0, disp, false); };
+    _gen_FST_mm(ia, ESP, 0, 0, disp, !compares, false);
+    if (!compares) return load();
+    load();
+    _gen_fcomip_fr(ia, FPR1, FPR0);
+    const ForwardJump if_equal = gen_jcc_forward(ia, JMP_EQ);
+    _gen_fstp_st0(ia);
+    load();
+    gen_land_here(ia, if_equal);
 }
 
 // ================ Scratch memory

@@ -3,7 +3,7 @@
 // A value is computed on top of the x87 stack and leaves it for its destination. The unit always computes
 // with the 53 bits of a double. So that each place holds exactly a value of its type, what may have more bits
 // than that - a computed float, a converted int or long - is rounded through memory on its way into a
-// register.
+// register. Doubles that may be beyond the range of their type are marked, QF2_WITHIN_RANGE.
 #pragma once
 
 #include "ir/codegen.h"
@@ -21,6 +21,9 @@ FpPair get_fp_src_oprnds(inst_attr *ia, const op_desc &below, const op_desc &top
 // Pops the hot top into `dst`, which may be vacant or an argument of a call. `is_exact`: it has no more bits
 // than the type of `dst`, as a value that was loaded. Sources that die here are better ended before.
 void gen_set_fp_result(inst_attr *ia, const op_desc &dst, int top, bool is_exact);
+
+// Brings the hot top, a computed double, into the range of its type: beyond it is infinity, below it 0.
+void gen_keep_in_range(inst_attr *ia, int top);
 
 // Where on the stack a value lies that nobody needs behind this operation, -1: nowhere.
 int dying_fp_oprnd(const inst_attr *ia, const op_desc &op);

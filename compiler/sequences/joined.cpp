@@ -267,8 +267,17 @@ bool is_only_copied(const inst_attr *ia, cattr **slot) {
 
 bool is_rounded_by_store(const inst_attr *ia, cattr **slot) {
     const cattr *store = only_reader(ia, slot);
-    const int opc = store ? Get_OPC(store) : OPC_OTHERS;
-    return opc == OPC_FASTORE || opc == OPC_FPUTFIELD || opc == OPC_FPUTSTATIC;
+    switch (store ? Get_OPC(store) : OPC_OTHERS) {
+        case OPC_FASTORE:
+        case OPC_FPUTFIELD:
+        case OPC_FPUTSTATIC:
+        case OPC_DASTORE:
+        case OPC_DPUTFIELD:
+        case OPC_DPUTSTATIC:
+            return true;
+        default:
+            return false;
+    }
 }
 
 bool is_read_soon(const inst_attr *ia, cattr **slot) {

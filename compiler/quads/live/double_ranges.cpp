@@ -1,0 +1,211 @@
+// Marks the results that must be brought into the range of a double.
+//
+// The x87 unit has wider exponents: in a register, what is beyond the largest double is still finite, and
+// what is below the smallest one is not 0. To look at a result costs as much as to compute it. Ordinary
+// numbers leave the range step by step, from round to round or from call to call; marked is what a loop's
+// next round, a caller or a compare finds of them:
+//
+//     while (x / 2 > 0) x /= 2;        return n * factorial(n - 1);
+//
+// Needs the live sets.
+
+#include <algorithm>
+#include <cmath>
+
+#include "graph/until_stable.h"
+#include "ir/effects.h"
+#include "ir/local_set.h"
+#include "memory/pool.h"
+#include "quads/quads.h"
+#include "quads/simplify/constants.h"
+
+namespace {
+
+// What is known of a value.
+enum Fact : uint8_t {
+    FROM_CALLS = 1,   // it is computed from a parameter or a result
+    FROM_ROUNDS = 2,  // ... from what the loop's last round has left
+    WIDE = 4,         // it may be beyond the range
+    SHOWN = 8,        // somebody would find out
+};
+
+bool is_double_local(const dunit *operand) {
+    return is_local_dunit(operand) && Get_type_dunit(operand) == QTYPE_DOUBLE;
+}
+
+bool is_sum(const cattr *c) { return Get_SUBOP(c) == OP_ADD || Get_SUBOP(c) == OP_SUB; }
+bool can_leave_range(const cattr *c) {
+    return Get_OPC(c) == OPC_DOP2 && (is_sum(c) || Get_SUBOP(c) == OP_MUL || Get_SUBOP(c) == OP_DIV);
+}
+
+// The result is as far from 0 as the source.
+bool keeps_distance(const cattr *c) {
+    if (Get_OPC(c) == OPC_DOP1) return Get_SUBOP(c) == OP_NEG || Get_SUBOP(c) == OP_ABS;
+    return does(c, P_COPIES) && is_double_local(dest_cattr(c));
+}
+
+// A constant of this block, other than 0 and infinity: what is beyond the range compares with it as it would
+// within.
+bool is_ordinary_constant(const bbattribute *bb, int at, const dunit *operand) {
+    while (--at >= 0) {
+        const cattr *c = bb->code[at];
+        if (Get_REMOVED(c) || !words_of(dest_cattr(c)).overlap(words_of(operand))) continue;
+        return Get_OPC(c) == OPC_DCONST && std::isnormal(constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real);
+    }
+    return false;
+}
+
+constexpr int FARTHEST = 250;  // in operations: what is read so long after it was made counts as shown
+
+struct Ranges {
+    methodinformation *minfo;
+    uint8_t *at_entry;  // by block and local: what is known of the value that the block begins with
+    uint8_t *now;       // by local: ... of the one that it has within a block
+    bool changed;
+
+    uint8_t &entry_facts(int bb, int local) const { return at_entry[bb * minfo->nlocals + local]; }
+
+    void learn(int bb, int local, int facts) {
+        uint8_t &known = entry_facts(bb, local);
+        changed |= facts & ~known;
+        known |= facts;
+    }
+
+    template <typename Visit>
+    static void for_each_successor(const bbattribute *bb, Visit visit) {
+        for (int i = 0; i < bb->n_fwd_entry; ++i) visit(bb->fwd_entry[i]);
+    }
+
+    // What the loop changes and finds again when a round begins at `entry`.
+    void find_carried(const loopattribute *level, const bbattribute *entry) {
+        for (int i = 0; i < level->n_bb; ++i)
+            for (const cattr *c : operations(level->bb_table[i]))
+                if (is_double_local(dest_cattr(c)) && live_at_entry(minfo, entry).has(GET_DEST(c)))
+                    learn(entry->bb_id, GET_DEST(c), FROM_ROUNDS | SHOWN);
+    }
+    void find_carried(const loopinformation *loop) {
+        for (int i = 0; Is_valid_loop(loop) && i < loop->nest_level; ++i) {
+            const loopattribute *level = loop->inner[i];
+            find_carried(level, minfo->bb_table[level->ent ? level->ent : level->top_index]);
+        }
+        for (int i = 0; !Is_valid_loop(loop) && i < loop->outer->n_bb; ++i)  // it has several entries
+            find_carried(loop->outer, loop->outer->bb_table[i]);
+    }
+
+    bool is_shown_behind(const bbattribute *bb, int local) const {
+        bool is_found = false;
+        for_each_successor(bb, [&](int to) { is_found |= entry_facts(to, local) & SHOWN; });
+        return is_found;
+    }
+
+    bool shows(const bbattribute *bb, int at, const dunit *source) const {
+        const cattr *c = bb->code[at];
+        switch (Get_OPC(c)) {
+            case OPC_DRETURN:
+                return true;
+            case OPC_DCMP2:
+            case OPC_DCMP2_JMP:
+                return !is_ordinary_constant(bb, at, source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c));
+            default:  // a sum with it is asked itself
+                return keeps_distance(c) && is_shown(bb, at);
+        }
+    }
+
+    // The result of the operation.
+    bool is_shown(const bbattribute *bb, int at) const {
+        const dunit *value = dest_cattr(bb->code[at]);
+        for (int i = at + 1; i < bb->n_code; ++i) {
+            cattr *c = bb->code[i];
+            if (i - at > FARTHEST) return true;
+            if (Get_REMOVED(c)) continue;
+            bool is_found = false, dies = words_of(dest_cattr(c)).overlap(words_of(value));
+            for_each_source(c, [&](const dunit *source) {
+                if (!is_same_value(value, source)) return;
+                is_found |= shows(bb, i, source);
+                dies |= Get_lastuse_tag(tag_dunit(source));
+            });
+            if (is_found || dies) return is_found;
+        }
+        return is_shown_behind(bb, data_dunit(value));
+    }
+
+    void find_shown(const bbattribute *bb) {
+        std::fill_n(now, minfo->nlocals, false);  // whether the block has changed it
+        for (int i = 0; i < bb->n_code; ++i) {
+            cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            for_each_source(c, [&](const dunit *source) {
+                if (is_double_local(source) && !now[data_dunit(source)] && shows(bb, i, source))
+                    learn(bb->bb_id, data_dunit(source), SHOWN);
+            });
+            if (is_double_local(dest_cattr(c))) now[GET_DEST(c)] = true;
+        }
+        for (int local = 0; local < minfo->nlocals; ++local)
+            if (!now[local] && is_shown_behind(bb, local)) learn(bb->bb_id, local, SHOWN);
+    }
+
+    // A sum of ordinary numbers stays where they are, but for one that doubles round by round.
+    int facts_of(cattr *c) const {
+        int some = Is_invoke_cattr(c) ? FROM_CALLS : 0, all = ~0;
+        for_each_source(c, [&](const dunit *source) {
+            const int facts = is_double_local(source) ? now[data_dunit(source)] & ~SHOWN : 0;
+            some |= facts;
+            all &= facts;
+        });
+        if (!can_leave_range(c)) return keeps_distance(c) ? some : some & ~WIDE;
+        const bool grows = is_sum(c) ? all & FROM_ROUNDS : some;
+        return grows ? some | WIDE : some;
+    }
+
+    void mark(const bbattribute *bb) {
+        std::copy_n(&entry_facts(bb->bb_id, 0), minfo->nlocals, now);
+        for (int i = 0; i < bb->n_code; ++i) {
+            cattr *c = bb->code[i];
+            if (Get_REMOVED(c) || !is_double_local(dest_cattr(c))) continue;
+            int facts = facts_of(c);
+            if (facts & WIDE && can_leave_range(c) && is_shown(bb, i)) {
+                c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE;
+                facts &= ~WIDE;
+            }
+            now[GET_DEST(c)] = facts;
+        }
+        const LocalSet live = live_at_exit(minfo, bb);
+        for (int local = 0; local < minfo->nlocals; ++local)
+            if (now[local] & ~SHOWN && live.has(local))
+                for_each_successor(bb, [&](int to) { learn(to, local, now[local] & ~SHOWN); });
+    }
+};
+
+void mark_growing(methodinformation *minfo) {
+    const int n = minfo->nlocals;
+    Ranges ranges{minfo, wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb * n),
+                  wmem_new<uint8_t>(minfo->wsid_local, n), false};
+    std::fill_n(&ranges.entry_facts(1, 0), minfo->args_size, FROM_CALLS);
+    for (int i = 0; i < minfo->n_loops; ++i) ranges.find_carried(minfo->loop_table[i]);
+    const auto visit_all = [&](void (Ranges::*visit)(const bbattribute *)) {
+        until_stable(reachable_blocks(minfo), [&](const bbattribute *bb) {
+            ranges.changed = false;
+            (ranges.*visit)(bb);
+            return ranges.changed;
+        });
+    };
+    visit_all(&Ranges::find_shown);
+    visit_all(&Ranges::mark);
+}
+
+}  // namespace
+
+int keep_doubles_in_range(methodinformation *minfo) {
+    if (minfo->max_fp_stack == 0) return 0;
+    constexpr int64_t MOST_FACTS = 1 << 20;
+    const bool is_large = Is_no_livevar_minfo(minfo) || int64_t{minfo->n_bb} * minfo->nlocals > MOST_FACTS;
+    bool computes = false;
+    for (const bbattribute *bb : reachable_blocks(minfo))
+        for (cattr *c : operations(bb)) {
+            if (!can_leave_range(c)) continue;
+            computes = true;
+            if (is_large) c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE;
+        }
+    if (computes && !is_large) mark_growing(minfo);
+    return 0;
+}

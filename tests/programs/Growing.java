@@ -1,0 +1,150 @@
+/**
+ * Numbers of ordinary size that grow or shrink until they leave the range of a double, round by round or call by
+ * call.
+ */
+public class Growing {
+    private static double smallest() {
+        double x = 1;
+        while (x / 2 > 0) x /= 2;
+        return x;
+    }
+
+    private static double largestPower() {
+        double x = 1;
+        while (!Double.isInfinite(x * 2)) x *= 2;
+        return x;
+    }
+
+    private static double product(int n) {
+        double product = 1;
+        for (int i = 2; i <= n; i++) product *= i;
+        return product;
+    }
+
+    private static double factorial(int n) { return n == 0 ? 1 : n * factorial(n - 1); }
+
+    private static double power(double base, int n) {
+        double power = 1;
+        while (n-- > 0) power *= base;
+        return power;
+    }
+
+    private static double powerBySquares(double base, int n) {
+        if (n == 0) return 1;
+        double half = powerBySquares(base, n / 2);
+        return n % 2 == 0 ? half * half : half * half * base;
+    }
+
+    private static int rabbits() {
+        double young = 1, old = 1;
+        int months = 0;
+        for (; old != Double.POSITIVE_INFINITY; months++) {
+            double all = young + old;
+            young = old;
+            old = all;
+        }
+        return months;
+    }
+
+    private static int doublings(double x) {
+        int n = 0;
+        for (; x + x != x; n++) x = x + x;
+        return n;
+    }
+
+    private static int halvings(double x) {
+        int n = 0;
+        for (; x > 0; n++) x = -(x * -0.5);
+        return n;
+    }
+
+    private static int floatHalvings(float x) {
+        int n = 0;
+        for (; x > 0; n++) x /= 2;
+        return n;
+    }
+
+    /** Never the same object, so that its field stays in a register. */
+    static class Weight {
+        double value;
+
+        Weight(double value) { this.value = value; }
+
+        Weight times(double factor) { return new Weight(value * factor); }
+    }
+
+    private static int weighings() {
+        Weight weight = new Weight(3);
+        int n = 0;
+        for (; weight.value < Double.POSITIVE_INFINITY; n++) weight = weight.times(7);
+        return n;
+    }
+
+    private static double series(double x) {
+        double sum = 1, term = 1;
+        for (int i = 1; i < 3000; i++) {
+            term = term * x / i;
+            sum += term;
+        }
+        return sum;
+    }
+
+    /** The orbit of a point that flies away. */
+    private static int roundsToInfinity(double x, double y) {
+        int n = 0;
+        for (; x - x == 0; n++) {
+            double next = x * x - y * y + 1;
+            y = 2 * x * y + 1;
+            x = next;
+        }
+        return n;
+    }
+
+    private static double insideTry(double x, int[] stops) {
+        double last = x;
+        try {
+            for (int i = 0;; i++) {
+                x *= 16;
+                if (x / 16 != last) return i;
+                last = x;
+                stops[i]++;
+            }
+        } catch (ArrayIndexOutOfBoundsException e) {
+            return x / 16;
+        }
+    }
+
+    /** So many numbers that some lie in memory. */
+    private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
+        for (int i = 0; i < 700; i++) {
+            a *= 2;
+            b *= 3;
+            c *= 4;
+            d *= 5;
+            e /= 2;
+            f /= 3;
+            g /= 4;
+            h /= 5;
+        }
+        return a / b + c / d + (e / f == e / f ? 1 : 2) + (g / h == g / h ? 4 : 8);
+    }
+
+    public static void main(String[] args) {
+        System.out.println("smallest " + smallest() + ", largest power " + largestPower());
+        int last = 0;
+        while (product(last + 1) != Double.POSITIVE_INFINITY) last++;
+        System.out.println("last factorial " + last + ": " + product(last) + " " + factorial(last));
+        System.out.println("quotients " + factorial(200) / factorial(198) + " " + product(200) / product(198));
+        for (int n = 300; n <= 400; n += 25) {
+            System.out.println("powers of " + n + ": " + power(10, n) / power(10, n - 10) + " "
+                + power(0.1, n) / power(0.1, n - 10) + " " + powerBySquares(7, n) / powerBySquares(7, n - 1) + " "
+                + powerBySquares(0.25, 2 * n) * power(4, n));
+        }
+        System.out.println("rabbits " + rabbits() + ", doublings " + doublings(3) + ", halvings " + halvings(3) + " "
+            + floatHalvings(3) + ", weighings " + weighings());
+        System.out.println("series " + series(700) + " " + series(720) + " " + series(-2));
+        System.out.println("flies away in " + roundsToInfinity(0.5, 1) + " " + roundsToInfinity(3, 0));
+        System.out.println("inside try " + insideTry(1, new int[400]) + " " + insideTry(1, new int[100]));
+        System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
+    }
+}
