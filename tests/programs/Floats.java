@@ -233,6 +233,9 @@ public class Floats {
     public static void main(String[] args) {
         stored(new Floats(), 1e300, 1e10, INFINITY);
         stored(new Floats(), 1e-300, 1e-100, 0);
+        final double smallest = Double.longBitsToDouble(1L << 52);  // half of it has one bit less
+        stored(new Floats(), Double.longBitsToDouble((1L << 52) + 1), .5, smallest);
+        stored(new Floats(), Double.longBitsToDouble((2L << 52) - 1), .5, 2 * smallest);
         Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
         Check.equal("beside unread", besideUnread(8), 19);
         special();

@@ -241,7 +241,7 @@ bool adjusts(const exprtable_entry &e, int load) {
 }
 
 // The value that a store leaves where the load would find it. Smaller types than int are cut, so they don't
-// count. Nor do doubles: what the x87 unit has computed may be beyond their range, and infinite in memory.
+// count.
 int16_t enter_store(const Walk &w, const cattr *c, const Value &stored, int weight) {
     exprtable_entry entry{};
     if (Is_putfield_cattr(c) || Is_putstatic_cattr(c)) {
@@ -264,7 +264,6 @@ int16_t enter_store(const Walk &w, const cattr *c, const Value &stored, int weig
     const dunit *value = stored_value(c);
     if (!is_local_dunit(value)) return NO_EXPR;
     entry.type = Get_type_dunit(value);
-    if (entry.type == QTYPE_DOUBLE) return NO_EXPR;
     entry.opc = load_of(c, entry.type);
     const int16_t found = search_exprtable(w.g, entry, nullptr, weight);
     if (found < 0) return found;

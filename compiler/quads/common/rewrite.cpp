@@ -185,6 +185,11 @@ cattr *keep_value(Commoning &g, cattr *c, exprtable_entry &e) {
         *dest_cattr(c) = kept;
     } else {
         make_copy(copy, kept, *stored_value(c), e.type);
+        // What the x87 unit has computed may be beyond the range that it has in memory.
+        if (e.type == QTYPE_DOUBLE) {
+            Set_OPC(copy, OPC_DOP1);
+            copy->index = OP_ROUND;
+        }
     }
     return copy;
 }
