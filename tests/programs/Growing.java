@@ -58,6 +58,12 @@ public class Growing {
         return n;
     }
 
+    /** Near 0, each round rounds anew. */
+    private static double halved(double x, int times) {
+        for (int i = 0; i < times; i++) x *= 0.5;
+        return x;
+    }
+
     private static int floatHalvings(float x) {
         int n = 0;
         for (; x > 0; n++) x /= 2;
@@ -142,6 +148,7 @@ public class Growing {
         }
         System.out.println("rabbits " + rabbits() + ", doublings " + doublings(3) + ", halvings " + halvings(3) + " "
             + floatHalvings(3) + ", weighings " + weighings());
+        System.out.println("halved " + halved(901e6, 1100) + " " + halved(1651e6, 1100) + " " + halved(7, 1075));
         System.out.println("series " + series(700) + " " + series(720) + " " + series(-2));
         System.out.println("flies away in " + roundsToInfinity(0.5, 1) + " " + roundsToInfinity(3, 0));
         System.out.println("inside try " + insideTry(1, new int[400]) + " " + insideTry(1, new int[100]));

@@ -61,6 +61,7 @@ struct Ranges {
     methodinformation *minfo;
     uint8_t *at_entry;  // by block and local: what is known of the value that the block begins with
     uint8_t *now;       // by local: ... of the one that it has within a block
+    uint8_t *carried;   // by local: whether some loop finds it again in its next round
     bool changed;
 
     uint8_t &entry_facts(int bb, int local) const { return at_entry[bb * minfo->nlocals + local]; }
@@ -80,8 +81,10 @@ struct Ranges {
     void find_carried(const loopattribute *level, const bbattribute *entry) {
         for (int i = 0; i < level->n_bb; ++i)
             for (const cattr *c : operations(level->bb_table[i]))
-                if (is_double_local(dest_cattr(c)) && live_at_entry(minfo, entry).has(GET_DEST(c)))
+                if (is_double_local(dest_cattr(c)) && live_at_entry(minfo, entry).has(GET_DEST(c))) {
                     learn(entry->bb_id, GET_DEST(c), FROM_ROUNDS | SHOWN);
+                    carried[GET_DEST(c)] = true;
+                }
     }
     void find_carried(const loopinformation *loop) {
         for (int i = 0; Is_valid_loop(loop) && i < loop->nest_level; ++i) {
@@ -114,6 +117,8 @@ struct Ranges {
     // The result of the operation.
     bool is_shown(const bbattribute *bb, int at) const {
         const dunit *value = dest_cattr(bb->code[at]);
+        // The block may hold several rounds.
+        if (carried[data_dunit(value)] && Is_inloop_bbattr(bb)) return true;
         for (int i = at + 1; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
             if (i - at > FARTHEST) return true;
@@ -179,7 +184,7 @@ struct Ranges {
 void mark_growing(methodinformation *minfo) {
     const int n = minfo->nlocals;
     Ranges ranges{minfo, wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb * n),
-                  wmem_new<uint8_t>(minfo->wsid_local, n), false};
+                  wmem_new<uint8_t>(minfo->wsid_local, n), wmem_new<uint8_t>(minfo->wsid_local, n), false};
     std::fill_n(&ranges.entry_facts(1, 0), minfo->args_size, FROM_CALLS);
     for (int i = 0; i < minfo->n_loops; ++i) ranges.find_carried(minfo->loop_table[i]);
     const auto visit_all = [&](void (Ranges::*visit)(const bbattribute *)) {
