@@ -3,6 +3,8 @@
 // A compiled method passes all its arguments on to an interpreted one of the same signature, which must find
 // what the machine has put in, and whose result must come back.
 
+#include <alloca.h>
+
 #include "control/driver.h"
 #include "tests/unit/compiled_code.h"
 
@@ -147,9 +149,31 @@ void test_first_calls(ExecEnv *ee) {
     }
 }
 
+// Another thread may compile the method while a caller is on the way through the gate, whose probe of the
+// stack opens the guard zone where little room is left. The method finds it closed.
+void test_gate_of_compiled_method(ExecEnv *ee) {
+    char *const here = static_cast<char *>(__builtin_frame_address(0));
+    constexpr int LEFT = 8 << 10;
+    auto *taken =
+        static_cast<volatile char *>(alloca(here - host::current_kernel_thread()->zone_high - LEFT));
+    taken[0] = 0;
+    for (int distance : {0, BACKPATCH_ENTRY_SIZE}) {
+        Method *callee = make_method("callee", "()I"), *caller = make_method("caller", "()I");
+        callee->never_compile = 0;
+        const char *gate = static_cast<char *>(callee->CompiledCode) - distance;
+        CodeWriter answer;                                        // whether the zone is open
+        answer.entry(callee).bytes({0x64, 0x8B, 0x0D}).word(0u);  // mov ecx, fs:[0]
+        answer.bytes({0x8B, 0x49, 0xFC});                         // mov ecx, [ecx - 4]
+        answer.bytes({0x8B, 0x41, offsetof(ExecEnv, zone_open)}).ret().install(callee);
+        CodeWriter().entry(caller).call(gate).ret().install(caller);
+        CHECK(call_int(ee, caller, {}) == 0);
+    }
+}
+
 void run_tests(ExecEnv *ee) {
     bind_runtime();
     test_first_calls(ee);
+    test_gate_of_compiled_method(ee);
     test_all_mixes(ee);
     host::exit_machine(finish());
 }
