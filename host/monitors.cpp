@@ -2,8 +2,8 @@
 //
 // Compiled code takes and releases thin locks by itself and never looks for waiters. So nobody writes the
 // word of a lock that another thread holds: who finds one waits by looking again, and makes it a record once
-// it has the lock. A record is also made for `wait` and when the count of entries outgrows its byte. It
-// stays.
+// it has the lock. A record is also made when the count of entries outgrows its byte. It stays, so `wait`
+// does without: a program may have an object to wait on for each of its requests.
 //
 // An owner who leaves and enters again at once would keep all others out: none of their looks meets the
 // moment between. So they name the lock that they want, and whoever takes it next makes the record.
@@ -20,6 +20,7 @@ namespace {
 
 // A thread in `wait`.
 struct Waiter {
+    const Object *object;
     JavaThread *thread;
     std::atomic<bool> notified{false};
     Waiter *next = nullptr;
@@ -38,9 +39,18 @@ struct Monitor {
     uint32_t count = 0;           // entries beyond the first; the owner's
     std::atomic<int> blocked{0};  // number of sleepers
     std::mutex mutex;             // of what follows
-    Sleeper *sleepers = nullptr;  // in the order of their coming, as the next
-    Waiter *waiters = nullptr;
+    Sleeper *sleepers = nullptr;  // in the order of their coming
 };
+
+// Where the waiters of an object are, and those of others that share the room.
+struct WaitingRoom {
+    std::atomic<int> n{0};
+    std::mutex mutex;           // of what follows
+    Waiter *waiters = nullptr;  // in the order of their coming
+};
+WaitingRoom rooms[256];
+
+WaitingRoom &room_of(const Object *o) { return rooms[reinterpret_cast<uintptr_t>(o) * 0x9E3779B1 >> 24]; }
 
 // Bits 8 to 30 of an inflated lock word are the record's number.
 constexpr int INDEX_SHIFT = 8;
@@ -55,22 +65,21 @@ Monitor *monitor_of(uint32_t lock_word) {
     return &chunks[index / CHUNK][index % CHUNK];
 }
 
-uint32_t new_monitor() {
+// The number of a new record. -1: all numbers are in use, or no memory is left.
+int new_monitor() {
     std::lock_guard lock(table_mutex);
-    if (n_monitors == MAX_CHUNKS * CHUNK) {
-        std::fprintf(stderr, "morav: more than %d objects with contended monitors\n", n_monitors);
-        std::abort();
-    }
-    int index = n_monitors++;
-    if (!chunks[index / CHUNK]) chunks[index / CHUNK] = new Monitor[CHUNK];
-    return index;
+    if (n_monitors == MAX_CHUNKS * CHUNK) return -1;
+    std::atomic<Monitor *> &chunk = chunks[n_monitors / CHUNK];
+    if (!chunk) chunk = new (std::nothrow) Monitor[CHUNK];
+    return chunk ? n_monitors++ : -1;
 }
 
 std::atomic_ref<uint32_t> lock_word(Object *o) { return std::atomic_ref(o->lock); }
 
-// For the owner of a thin lock.
+// For the owner of a thin lock. Null: there is no record, and the lock stays as it is.
 Monitor *inflate(Object *o, ExecEnv *ee) {
-    uint32_t index = new_monitor();
+    const int index = new_monitor();
+    if (index < 0) return nullptr;
     uint32_t word = lock_word(o).load();
     uint32_t inflated = LOCK_INFLATED | index << INDEX_SHIFT | (word & LOCK_LOW_BYTE);
     Monitor *m = monitor_of(inflated);
@@ -78,6 +87,12 @@ Monitor *inflate(Object *o, ExecEnv *ee) {
     m->count = (word & LOCK_COUNT_MASK) / LOCK_COUNT_ONE;
     lock_word(o).store(inflated);
     return m;
+}
+
+// Nobody can raise an exception where a lock is being taken.
+[[noreturn]] void end_without_record() {
+    std::fprintf(stderr, "morav: no memory for the monitor of an object\n");
+    std::abort();
 }
 
 template <typename Item>
@@ -156,19 +171,14 @@ void back_off(Object *o, int attempt) {
     }
 }
 
+bool is_owner(Object *o, const ExecEnv *ee) {
+    const uint32_t word = lock_word(o).load();
+    return word & LOCK_INFLATED ? monitor_of(word)->owner == ee : (word & LOCK_OWNER_MASK) == ee->lock_id;
+}
+
 bool not_owner(ExecEnv *ee) {
     throw_error(ee, "java/lang/IllegalMonitorStateException", "current thread not owner");
     return false;
-}
-
-// The record of a monitor that the thread owns, else 0.
-Monitor *own_record(Object *o, ExecEnv *ee) {
-    uint32_t word = lock_word(o).load();
-    if (word & LOCK_INFLATED) {
-        Monitor *m = monitor_of(word);
-        return m->owner == ee ? m : nullptr;
-    }
-    return (word & LOCK_OWNER_MASK) == ee->lock_id ? inflate(o, ee) : nullptr;
 }
 
 }  // namespace
@@ -180,7 +190,9 @@ void monitor_enter(Object *o, ExecEnv *ee) {
         uint32_t owner = word & LOCK_OWNER_MASK;
         if (owner == ee->lock_id) {
             if ((word & LOCK_COUNT_MASK) == LOCK_COUNT_MASK) {
-                ++inflate(o, ee)->count;
+                Monitor *m = inflate(o, ee);
+                if (!m) end_without_record();
+                ++m->count;
             } else {
                 lock_word(o).store(word + LOCK_COUNT_ONE);
             }
@@ -203,39 +215,44 @@ bool monitor_exit(Object *o, ExecEnv *ee) {
 }
 
 bool monitor_wait(Object *o, int64_t millis, ExecEnv *ee) {
-    Monitor *m = own_record(o, ee);
-    if (!m) return not_owner(ee);
+    if (!is_owner(o, ee)) return not_owner(ee);
     JavaThread *thread = thread_of(ee);
     Deadline deadline = millis ? deadline_after(millis) : NO_DEADLINE;
-    Waiter self{thread};
+    Waiter self{o, thread};
+    WaitingRoom &room = room_of(o);
     {
-        std::lock_guard lock(m->mutex);
-        append(m->waiters, &self);
+        std::lock_guard lock(room.mutex);
+        append(room.waiters, &self);
+        ++room.n;
     }
-    uint32_t count = m->count;
-    m->count = 0;
-    release_record(m);
+    int entries = 0;
+    for (; is_owner(o, ee); ++entries) monitor_exit(o, ee);
     while (!self.notified && !thread->interrupted && std::chrono::steady_clock::now() < deadline) {
         park(&thread->parker, deadline);
     }
     {
-        std::lock_guard lock(m->mutex);
-        if (!self.notified) remove(m->waiters, &self);
+        std::lock_guard lock(room.mutex);
+        if (!self.notified) {
+            remove(room.waiters, &self);
+            --room.n;
+        }
     }
-    enter_record(m, ee);
-    m->count = count;
+    for (; entries > 0; --entries) monitor_enter(o, ee);
     return self.notified || !take_interruption(ee);
 }
 
 bool monitor_notify(Object *o, bool all, ExecEnv *ee) {
-    const uint32_t word = lock_word(o).load();
-    if ((word & (LOCK_INFLATED | LOCK_OWNER_MASK)) == ee->lock_id) return true;  // who waits makes a record
-    Monitor *m = own_record(o, ee);
-    if (!m) return not_owner(ee);
-    std::lock_guard lock(m->mutex);
-    while (m->waiters) {
-        Waiter *waiter = m->waiters;
-        m->waiters = waiter->next;
+    if (!is_owner(o, ee)) return not_owner(ee);
+    WaitingRoom &room = room_of(o);
+    if (room.n == 0) return true;  // who waits has come before he left the monitor
+    std::lock_guard lock(room.mutex);
+    for (Waiter **place = &room.waiters; Waiter *waiter = *place;) {
+        if (waiter->object != o) {
+            place = &waiter->next;
+            continue;
+        }
+        *place = waiter->next;
+        --room.n;
         JavaThread *thread = waiter->thread;  // the waiter may be gone once it has seen the flag
         waiter->notified = true;
         wake(&thread->parker);

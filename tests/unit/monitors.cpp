@@ -1,5 +1,7 @@
 // Monitors of objects under eight threads: exclusion, recursion, wait and notify, interruption.
 
+#include <sys/resource.h>
+
 #include <atomic>
 #include <functional>
 #include <vector>
@@ -121,13 +123,23 @@ void test_wait_and_notify() {
     CHECK(turn == THREADS * 200);
 }
 
-// A program may notify on millions of objects, more than there can be records.
-void test_notify_nobody(ExecEnv *ee) {
+// Records stay with their objects. A program may wait and notify on more of them than there can be records,
+// and locks do without where there is no memory for one.
+void test_without_records(ExecEnv *ee) {
     Object *o = new_monitor_object(0);
-    monitor_enter(o, ee);
+    rlimit usual;
+    getrlimit(RLIMIT_AS, &usual);
+    const rlimit nothing_more{0, usual.rlim_max};
+    setrlimit(RLIMIT_AS, &nothing_more);
+    do {
+        o->lock = 0;
+        wanted_lock = o;  // who takes it makes a record
+        monitor_enter(o, ee);
+    } while (o->lock & LOCK_INFLATED);
+    CHECK(monitor_wait(o, 1, ee));
     CHECK(monitor_notify(o, false, ee) && monitor_notify(o, true, ee));
-    CHECK(!(o->lock & LOCK_INFLATED));
-    CHECK(monitor_exit(o, ee));
+    CHECK(monitor_exit(o, ee) && o->lock == 0);
+    setrlimit(RLIMIT_AS, &usual);
 }
 
 void test_wait_ends_by_time(ExecEnv *ee) {
@@ -145,7 +157,7 @@ void run_tests(ExecEnv *ee) {
     test_thin_protocol();
     test_deep_recursion(ee);
     test_wait_and_notify();
-    test_notify_nobody(ee);
+    test_without_records(ee);
     test_wait_ends_by_time(ee);
     exit_machine(finish());
 }
