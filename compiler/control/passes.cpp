@@ -139,6 +139,7 @@ static void optimize_quads(const Steps &run, methodinformation *m, dfq_attr *dfq
     const bool narrows = !wants_chains(m);  // they don't know who reads one word of a long
     if (narrows) step(m, "narrow compares", narrow_compares(m, dfq));
     if (dfq->flags & DFQ_DEAD_STORES) run(21, "dead stores", dataflow_Q_deadstore(m, dfq));
+    if (narrows) step(m, "widened ints", take_widened_ints(m, dfq));
     if (narrows) step(m, "narrow longs", narrow_longs(m, dfq));
     remove_nops(m);
     print_debugfile_minfo(m, "===== Result of removing nops =====\n");

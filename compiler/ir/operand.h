@@ -36,6 +36,7 @@ enum TagBits : uint16_t {
     TAG_SINGLE_CHAIN = 0x0400,  // `chain` holds one reference itself
     TAG_MASK_VALID = 0x0800,    // reg_mask is meant
     TAG_FROM_MEMORY = 0x1000,   // may be taken directly from memory
+    TAG_UNSIGNED = 0x2000,      // an int in place of a long: it has no sign
 };
 
 constexpr uint16_t quad_tag(MemClass memclass, QuadType type) { return memclass | type << 4; }

@@ -10,6 +10,7 @@
 //     neighbours.cpp     one test for the bounds of neighbouring elements
 //     moved_elements.cpp what is stored where it was read tests no type
 //     quotients.cpp      quotient and remainder of the same operands share a division
+//     widened_ints.cpp   products and sums of longs that are ints
 //     long_words.cpp     longs of which one word is enough become ints
 //   objects/         what a method makes for itself, and monitors
 //     local_objects.cpp  objects that nobody else sees become locals
@@ -63,7 +64,9 @@
 //   ILOAD ICONST ISTORE IMOVE  int <- int
 //   ALOAD ACONST ASTORE AMOVE  ref <- ref                          null is MC_POS_LITERAL 0
 //   LLOAD LCONST LSTORE LMOVE  long <- long                        the same for float and double
-//   IOP2 LOP2 FOP2 DOP2        type <- type, type                  Get_SUBOP; div and rem of int and long may raise
+//   IOP2 LOP2 FOP2 DOP2        type <- type, type                  Get_SUBOP; div and rem of int and long may raise.
+//                                                                  Longs: an int local is widened by its sign, with
+//                                                                  TAG_UNSIGNED by 0
 //   IOP1 LOP1 FOP1 DOP1        type <- type                        Get_SUBOP; ROUND of a double: a copy within its range
 //   LOP15                      long <- long, int                   Get_SUBOP, a shift
 //   I2L ... D2F                type <- type
@@ -174,6 +177,7 @@ int join_neighbour_checks(methodinformation *minfo, dfq_attr *dfq);
 int drop_type_tests(methodinformation *minfo, dfq_attr *dfq);
 int share_quotients(methodinformation *minfo);
 int narrow_compares(methodinformation *minfo, dfq_attr *dfq);
+int take_widened_ints(methodinformation *minfo, dfq_attr *dfq);
 int narrow_longs(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq);
 int put_off_monitors(methodinformation *minfo);

@@ -1,7 +1,8 @@
 // Code of 64-bit arithmetic, on pairs of registers.
 //
 // The halves of a long are locals of their own, the low word first in a pair. A source without high word is
-// an int, widened by its sign; a destination without high word wants the low one alone.
+// an int, widened by its sign; one whose high word is the constant 0, an int without sign. A destination
+// without high word wants the low one alone.
 
 #include <bit>
 #include <initializer_list>
@@ -21,6 +22,7 @@ constexpr op_pair NOWHERE = {VACANT_OP, VACANT_OP};
 
 static bool is_int(const op_pair &op) { return is_op_vacant(op.high); }
 static bool is_constant(const op_pair &op) { return is_op_immediate(op.low); }
+static bool is_unsigned(const op_pair &op) { return is_op_const(op.high) && get_int_immval(op.high) == 0; }
 static bool is_same_pair(const op_pair &a, const op_pair &b) {
     return is_same_op(a.low, b.low) && is_same_op(a.high, b.high);
 }
@@ -64,6 +66,7 @@ static RegPair load_folded(inst_attr *ia, const op_pair &src, cattr **slot, uint
 }
 
 static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
+    if (is_unsigned(src)) return {take_source(ia, src.low, slot), {Source::CONSTANT, 0, 0, {}}};
     if (memop_is_used(ia, src.low, slot)) {
         const RegPair pair = load_folded(ia, src, slot, ANY_REG);
         return {held_word(pair.low), held_word(pair.high)};
@@ -82,7 +85,7 @@ static SourcePair take_pair(inst_attr *ia, const op_pair &src, cattr **slot) {
 
 // Both words where a folded load would find them. The low one holds the address.
 static SourcePair take_where_it_lies(inst_attr *ia, const op_pair &src, cattr **slot) {
-    if (!memop_is_used(ia, src.low, slot)) return take_pair(ia, src, slot);
+    if (is_unsigned(src) || !memop_is_used(ia, src.low, slot)) return take_pair(ia, src, slot);
     SourcePair pair = {{Source::MEMORY, 0, 0, {}}, {Source::MEMORY, 0, 0, {}}};
     memop_from_operand(ia, &pair.low.memory, src.low, slot);
     if (pair.low.memory.size != SZ_QWORD) {
@@ -109,13 +112,17 @@ static bool is_shifted_place(const op_pair &dst, const op_pair &src) {
 // Both words in registers that the sequence changes. `other`: a second source, which is read later.
 static RegPair change_pair(inst_attr *ia, const op_pair &src, const op_pair &dst, const op_pair &other,
                            cattr **slot, uint32_t regs = ANY_REG) {
-    if (memop_is_used(ia, src.low, slot)) return load_folded(ia, src, slot, regs);
+    if (!is_unsigned(src) && memop_is_used(ia, src.low, slot)) return load_folded(ia, src, slot, regs);
     const bool in_place = is_same_pair(src, dst) || is_lastuse_oprnd(src.low);
     const auto is_read_later = [&](const op_desc &word) {
         return !is_op_vacant(word) && (is_same_op(word, other.low) || is_same_op(word, other.high));
     };
     const bool is_free = !is_read_later(dst.low) && !is_read_later(dst.high) && !is_shifted_place(dst, src);
     const op_pair &home = is_free ? dst : NOWHERE;
+    if (is_unsigned(src)) {
+        const int low = change_source(ia, src.low, home.low, slot, regs);
+        return {low, load_constant(ia, 0, regs)};
+    }
     const int low = in_place ? read_operand(ia, src.low, regs) : copy_operand(ia, src.low, home.low, regs);
     if (is_int(src)) return {low, sign_of(ia, low, regs)};
     return {low, in_place ? read_operand(ia, src.high, regs) : copy_operand(ia, src.high, home.high, regs)};
@@ -262,6 +269,7 @@ struct Words {
 
 static Words read_low_word(inst_attr *ia, const op_pair &op, const op_pair &other, cattr **slot,
                            uint32_t regs) {
+    if (is_unsigned(op)) return {op, false, read_source(ia, op.low, slot, regs), NO_REG};
     const bool is_shared = is_same_op(op.high, other.high) || is_same_op(op.high, other.low);
     if (!memop_is_used(ia, op.low, slot)) return {op, is_shared, read_operand(ia, op.low, regs), NO_REG};
     const RegPair pair = load_folded(ia, op, slot, regs);
@@ -279,11 +287,12 @@ static int take_high_word(inst_attr *ia, const Words &words, uint32_t regs) {
     return copy;
 }
 
-// edx:eax = the product of two ints.
+// edx:eax = the product of two ints, both with a sign or both without.
 static RegPair multiply_ints(inst_attr *ia, const op_pair &x, const op_pair &y, cattr **slot) {
+    if (memop_is_used(ia, x.low, slot)) return multiply_ints(ia, y, x, slot);
     const int factor = read_source(ia, y.low, slot, NOT_EAX_EDX);
     const int eax = copy_operand(ia, x.low, VACANT_OP, RM_EAX), edx = new_register(ia, RM_EDX);
-    gen_imul(ia, factor);
+    (is_unsigned(x) && is_unsigned(y) ? gen_mul : gen_imul)(ia, factor);
     release(ia, factor);
     return {eax, edx};
 }
@@ -306,15 +315,18 @@ static RegPair multiply_by_constant(inst_attr *ia, const op_pair &src, int64_t f
     return {eax, edx};
 }
 
-// The low words give the product; the high word gets both mixed products besides.
+// The low words give the product; the high word gets both mixed products besides. Only the second source may
+// be unsigned.
 static RegPair multiply(inst_attr *ia, const op_pair &src1, const op_pair &src2, cattr **slot) {
     const Words x = read_low_word(ia, src1, src2, slot, NOT_EAX_EDX);
     const Words y = read_low_word(ia, src2, src1, slot, NOT_EAX_EDX);
     const int mixed = take_high_word(ia, x, NOT_EAX_EDX);
     gen_imul_gr_gr(ia, mixed, y.low);
-    const int eax = take_high_word(ia, y, RM_EAX);
-    gen_imul_gr_gr(ia, eax, x.low);
-    gen_alu_gr_gr(ia, gen_add, mixed, eax);
+    const int eax = is_unsigned(src2) ? new_register(ia, RM_EAX) : take_high_word(ia, y, RM_EAX);
+    if (!is_unsigned(src2)) {
+        gen_imul_gr_gr(ia, eax, x.low);
+        gen_alu_gr_gr(ia, gen_add, mixed, eax);
+    }
     gen_move_gr_gr(ia, eax, x.low);
     const int edx = new_register(ia, RM_EDX);
     gen_mul(ia, y.low);
@@ -330,9 +342,10 @@ static void gen_mul_LL(inst_attr *ia, const op_pair &dst, const op_pair &src1, c
     const bool exchanged = is_constant(src1);
     const op_pair &x = exchanged ? src2 : src1, &y = exchanged ? src1 : src2;
     bind_result(ia, dst,
-                fits_int(x) && fits_int(y) ? multiply_ints(ia, x, y, slot)
-                : is_constant(y)           ? multiply_by_constant(ia, x, constant_of(y), slot)
-                                           : multiply(ia, x, y, slot));
+                (fits_int(x) && fits_int(y)) || (is_unsigned(x) && is_unsigned(y))
+                    ? multiply_ints(ia, x, y, slot)
+                : is_constant(y) ? multiply_by_constant(ia, x, constant_of(y), slot)
+                                 : multiply(ia, x, y, slot));
 }
 
 // ================ Shifts by constants

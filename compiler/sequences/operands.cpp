@@ -45,6 +45,9 @@ op_desc set_operand_int(const cattr *c, const dunit *operand) {
 
 op_pair set_operand_long(const cattr *c, const dunit *operand) {
     if (is_absent(operand)) return {VACANT_OP, VACANT_OP};
+    if (tag_dunit(operand) & TAG_UNSIGNED) return {set_operand_int(c, operand), int_constant(0)};
+    if (is_local_dunit(operand) && Get_type_dunit(operand) == QTYPE_INT)
+        return {set_operand_int(c, operand), VACANT_OP};
     if (!is_literal(Get_memclass_dunit(operand)))
         return {operand_word(operand, OP_TYPE_INT, 1), operand_word(operand, OP_TYPE_INT, 0)};
     int64_t value = literal_of(c, operand);

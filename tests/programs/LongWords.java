@@ -188,6 +188,33 @@ public class LongWords {
         return high * 31 + (int) v;
     }
 
+    // ---- Longs that are ints: the high word of the carry is 0 in every round, or in all but the first
+    static long carries(int[] words, int by, long carry) {
+        long factor = by & 0xFFFFFFFFL;
+        for (int i = 0; i < words.length; i++) {
+            long t = (words[i] & 0xFFFFFFFFL) * factor + carry;
+            words[i] = (int) t;
+            carry = t >>> 32;
+        }
+        return carry;
+    }
+    static long carries(int[] words, int by) { return carries(words, by, by >>> 1 & 0xFFFFFFFFL); }
+    static long products(int[] words, int by) {
+        long factor = by;
+        long sum = 0;
+        for (int i = 0; i < words.length; i++) sum = sum * 3 + factor * words[i] + (words[i] & 0xFFFFFFFFL) * factor;
+        return sum;
+    }
+    static long withProduct(int[] words, long v) {
+        long word = words[0] & 0xFFFFFFFFL;
+        v += word * 15;
+        return v;
+    }
+    static long withElement(long[] array, long v) {  // which is found by the int that it is added to
+        long index = v & 7;
+        return index + array[(int) index];
+    }
+
     public static void main(String[] args) {
         int[] array = {1, 2, 3};
         for (int round = 0; round < 3; round++) {
@@ -208,6 +235,9 @@ public class LongWords {
                     add(stores((int) v, (int) LONGS[b]));
                 }
                 for (int i = -1; i < 4; i++) add(handled(v, array, i));
+                int[] words = {(int) v, -1, (int) (v >>> 32), 1 << 31};
+                add(carries(words, a - 3) + carries(words, -1, v) + withProduct(words, a) + products(words, (int) v) + withElement(LONGS, v));
+                for (int i = 0; i < words.length; i++) add(words[i]);
                 long[] seed = {v, v >>> 7};
                 LongWords random = new LongWords();
                 random.seed = v;

@@ -55,6 +55,13 @@ template <typename T>
 T read(const Frame &f, const cattr *c, const dunit *operand) {
     const int data = data_dunit(operand), imm32 = Get_IMM32(c);
     const QuadType type = Get_type_dunit(operand);
+    if constexpr (std::is_same_v<T, int64_t>) {
+        const bool is_unsigned = tag_dunit(operand) & TAG_UNSIGNED;
+        if (Get_OPC(c) == OPC_LOP2 && type == QTYPE_INT && (is_unsigned || is_local_dunit(operand))) {
+            const int32_t value = read<int32_t>(f, c, operand);
+            return is_unsigned ? int64_t{uint32_t(value)} : int64_t{value};
+        }
+    }
     switch (Get_memclass_dunit(operand)) {
         case MC_LOCAL:
             jit_assert(IS_2WORD(type) == (sizeof(T) == 8) && is_fp_type(type) == std::is_floating_point_v<T>);

@@ -131,7 +131,8 @@ dunit *reader_of(const Block &block, cattr *load, cattr *user) {
         for_each_source(load, [&](const dunit *address) {
             loses_address |= overlap(address, dest_cattr(user));
             for_each_source(user, [&](const dunit *source) {  // l + a[(int) l]
-                loses_address |= source != reader && words_of(source).n > 1 && overlap(address, source);
+                const bool is_long = words_of(source).n > 1 || tag_dunit(source) & TAG_UNSIGNED;
+                loses_address |= source != reader && is_long && overlap(address, source);
             });
         });
     if (loses_address) return nullptr;

@@ -19,6 +19,9 @@ struct Constant {
     double real;  // of both kinds
 };
 Constant constant_of(const Literal &literal);
+inline Constant constant_source(const cattr *c, const dunit *source) {
+    return constant_of({source->u, Get_IMM32(c)});
+}
 
 // The operation becomes one that gives its destination this value. False, and nothing changed: the value has
 // no place.

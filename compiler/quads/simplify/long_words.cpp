@@ -24,13 +24,11 @@ namespace {
 
 enum Words { NONE = 0, HIGH = 1, LOW = 2, BOTH = 3 };  // bit i: word i of the pair
 
-Constant constant_source(const cattr *c, const dunit *source) {
-    return constant_of({source->u, Get_IMM32(c)});
-}
-
 dunit word_of(const dunit &operand, Words word) {
+    const bool is_low_word = Get_type_dunit(&operand) == QTYPE_INT;
+    jit_assert(word == LOW || !is_low_word);
     dunit result{};
-    set_unit(result.u, MC_LOCAL, QTYPE_INT, data_dunit(&operand) + (word == LOW ? 1 : 0));
+    set_unit(result.u, MC_LOCAL, QTYPE_INT, data_dunit(&operand) + (word == LOW && !is_low_word ? 1 : 0));
     return result;
 }
 
@@ -222,6 +220,13 @@ int words_read(const cattr *c, int wanted) {
     }
 }
 
+// x & 0xFFFFFFFFL leaves the low word as it is.
+bool is_whole_mask(const cattr *c, Words word) {
+    const Constant mask = constant_source(c, src2_cattr(c));
+    return Get_SUBOP(c) == OP_AND && mask.kind &&
+           int32_t(word == LOW ? mask.integer : mask.integer >> 32) == -1;
+}
+
 // The operation computes `word` of its result from now on, if one operation on ints can.
 void compute_word(methodinformation *minfo, cattr *c, Words word) {
     const cattr old = *c;
@@ -235,6 +240,10 @@ void compute_word(methodinformation *minfo, cattr *c, Words word) {
     const auto become = [&](Opcode opc, int op, int n_sources) {
         become_int_operation(c, opc, op, n_sources);
         *dest_cattr(c) = word_of(*dest_cattr(&old), word);
+    };
+    const auto copy = [&] {
+        become(OPC_IMOVE, 0, 1);
+        set_source(src1_cattr(c), src1_cattr(&old), word);
     };
     const auto become_zero = [&] {
         become(OPC_ICONST, 0, 1);
@@ -252,6 +261,7 @@ void compute_word(methodinformation *minfo, cattr *c, Words word) {
     const Constant k = constant_source(&old, src1_cattr(&old));
     switch (Get_OPC(&old)) {
         case OPC_LOP2:
+            if (is_whole_mask(&old, word)) return copy();
             become(OPC_IOP2, subop, 2);
             set_source(src1_cattr(c), src1_cattr(&old), word);
             set_source(src2_cattr(c), src2_cattr(&old), word);
@@ -281,8 +291,7 @@ void compute_word(methodinformation *minfo, cattr *c, Words word) {
                 become_constant(minfo, c,
                                 {Constant::INTEGER, int32_t(word == LOW ? k.integer : k.integer >> 32), 0});
             } else {
-                become(OPC_IMOVE, 0, 1);
-                set_source(src1_cattr(c), src1_cattr(&old), word);
+                copy();
             }
     }
 }
