@@ -120,6 +120,67 @@ public class Growing {
         }
     }
 
+    static double share, before;
+
+    private static double halfShare() { return share = share / 2; }
+
+    private static double rabbitsInFields() {
+        double all = before + share;
+        before = share;
+        share = all;
+        return all;
+    }
+
+    private static int roundsInFields() {
+        int n = 0;
+        for (share = 1; halfShare() > 0;) n++;
+        for (share = before = 1; rabbitsInFields() < Double.POSITIVE_INFINITY;) n += 10000;
+        return n;
+    }
+
+    /** Each element is made from the one before it. */
+    private static int lastElement(double[] elements) {
+        elements[0] = 1;
+        for (int i = 1; i < elements.length; i++) {
+            double next = elements[i - 1] / 2;
+            elements[i] = next;
+            if (next == 0) return i;
+        }
+        return -1;
+    }
+
+    /** Where the sides are still there, and their product is not. */
+    static class Field {
+        double length = 1, width = 1;
+
+        double area() { return length * width; }
+    }
+
+    private static int shrinkings(Field field) {
+        int n = 0;
+        for (; field.area() > 0; n++) {
+            field.length /= 4;
+            field.width /= 2;
+        }
+        return n;
+    }
+
+    private static double choices(int n, int k) { return product(n) / (product(k) * product(n - k)); }
+
+    private static int yearsToInfinity(double percent) {
+        double balance = 1;
+        int years = 0;
+        for (; balance < Double.POSITIVE_INFINITY; years++) balance += balance * percent / 100;
+        return years;
+    }
+
+    private static int remainders() {
+        double x = 1;
+        int n = 0;
+        for (; x % 1e300 >= 0 && n < 3000; n++) x *= 1.5;
+        return n;
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -152,6 +213,10 @@ public class Growing {
         System.out.println("series " + series(700) + " " + series(720) + " " + series(-2));
         System.out.println("flies away in " + roundsToInfinity(0.5, 1) + " " + roundsToInfinity(3, 0));
         System.out.println("inside try " + insideTry(1, new int[400]) + " " + insideTry(1, new int[100]));
+        System.out.println("in fields " + roundsInFields() + ", in elements " + lastElement(new double[2000])
+            + ", shrinkings " + shrinkings(new Field()));
+        System.out.println("choices " + choices(100, 50) + " " + choices(200, 100) + ", rich in " + yearsToInfinity(7)
+            + ", remainders " + remainders());
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

@@ -2,10 +2,12 @@
 //
 // The x87 unit has wider exponents: in a register, what is beyond the largest double is still finite, and
 // what is below the smallest one is not 0. To look at a result costs as much as to compute it. Ordinary
-// numbers leave the range step by step, from round to round or from call to call; marked is what a loop's
-// next round, a caller or a compare finds of them:
+// numbers leave the range step by step: from round to round, from call to call, or in a field that each call
+// changes. Marked is what a loop's next round, a caller or a compare finds of them:
 //
-//     while (x / 2 > 0) x /= 2;        return n * factorial(n - 1);
+//     while (x / 2 > 0) x /= 2;        return n * factorial(n - 1);        return share /= 2;
+//
+// The dearer a look, the more it takes: a caller asks for all, a quotient only for what has grown here.
 //
 // Needs the live sets.
 
@@ -21,12 +23,17 @@
 
 namespace {
 
-// What is known of a value.
-enum Fact : uint8_t {
-    FROM_CALLS = 1,   // it is computed from a parameter or a result
-    FROM_ROUNDS = 2,  // ... from what the loop's last round has left
-    WIDE = 4,         // it may be beyond the range
-    SHOWN = 8,        // somebody would find out
+// What is known of a value. The first four say what it is computed from, and are also a set: WIDE * set is
+// what may have brought it beyond the range, SHOWN * set is which of that somebody would find out.
+enum Fact : uint16_t {
+    FROM_MEMORY = 1,  // a field or an element
+    FROM_CALLER = 2,  // a parameter
+    FROM_CALLEE = 4,  // the result of a call
+    FROM_ROUND = 8,   // what the loop's last round has left
+    FROM_ANY = 15,
+    FROM_OTHERS_THAN_MEMORY = FROM_ANY - FROM_MEMORY,
+    WIDE = 16,
+    SHOWN = 256,
 };
 
 bool is_double_local(const dunit *operand) {
@@ -44,30 +51,33 @@ bool keeps_distance(const cattr *c) {
     return does(c, P_COPIES) && is_double_local(dest_cattr(c));
 }
 
-// A constant of this block, other than 0 and infinity: what is beyond the range compares with it as it would
-// within.
-bool is_ordinary_constant(const bbattribute *bb, int at, const dunit *operand) {
+// What a compare with the operand shows. Beside a constant of this block, other than 0 and infinity, that is
+// nothing: what is beyond the range compares as it would within.
+int shown_beside(const bbattribute *bb, int at, const dunit *operand) {
     while (--at >= 0) {
         const cattr *c = bb->code[at];
         if (Get_REMOVED(c) || !words_of(dest_cattr(c)).overlap(words_of(operand))) continue;
-        return Get_OPC(c) == OPC_DCONST && std::isnormal(constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real);
+        if (Get_OPC(c) != OPC_DCONST) break;
+        return std::isnormal(constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real) ? 0 : FROM_ANY;
     }
-    return false;
+    return FROM_OTHERS_THAN_MEMORY;
 }
+
+void keep_in_range(cattr *c) { c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE; }
 
 constexpr int FARTHEST = 250;  // in operations: what is read so long after it was made counts as shown
 
 struct Ranges {
     methodinformation *minfo;
-    uint8_t *at_entry;  // by block and local: what is known of the value that the block begins with
-    uint8_t *now;       // by local: ... of the one that it has within a block
-    uint8_t *carried;   // by local: whether some loop finds it again in its next round
+    uint16_t *at_entry;  // by block and local: what is known of the value that the block begins with
+    uint16_t *now;       // by local: ... of the one that it has within a block
+    uint8_t *carried;    // by local: whether some loop finds it again in its next round
     bool changed;
 
-    uint8_t &entry_facts(int bb, int local) const { return at_entry[bb * minfo->nlocals + local]; }
+    uint16_t &entry_facts(int bb, int local) const { return at_entry[bb * minfo->nlocals + local]; }
 
     void learn(int bb, int local, int facts) {
-        uint8_t &known = entry_facts(bb, local);
+        uint16_t &known = entry_facts(bb, local);
         changed |= facts & ~known;
         known |= facts;
     }
@@ -82,7 +92,7 @@ struct Ranges {
         for (int i = 0; i < level->n_bb; ++i)
             for (const cattr *c : operations(level->bb_table[i]))
                 if (is_double_local(dest_cattr(c)) && live_at_entry(minfo, entry).has(GET_DEST(c))) {
-                    learn(entry->bb_id, GET_DEST(c), FROM_ROUNDS | SHOWN);
+                    learn(entry->bb_id, GET_DEST(c), FROM_ROUND | SHOWN * FROM_OTHERS_THAN_MEMORY);
                     carried[GET_DEST(c)] = true;
                 }
     }
@@ -95,43 +105,47 @@ struct Ranges {
             find_carried(loop->outer, loop->outer->bb_table[i]);
     }
 
-    bool is_shown_behind(const bbattribute *bb, int local) const {
-        bool is_found = false;
-        for_each_successor(bb, [&](int to) { is_found |= entry_facts(to, local) & SHOWN; });
-        return is_found;
+    int shown_behind(const bbattribute *bb, int local) const {
+        int shown = 0;
+        for_each_successor(bb, [&](int to) { shown |= entry_facts(to, local) / SHOWN; });
+        return shown;
     }
 
-    bool shows(const bbattribute *bb, int at, const dunit *source) const {
+    int shown_by(const bbattribute *bb, int at, const dunit *source) const {
         const cattr *c = bb->code[at];
         switch (Get_OPC(c)) {
             case OPC_DRETURN:
-                return true;
+                return FROM_ANY;
             case OPC_DCMP2:
             case OPC_DCMP2_JMP:
-                return !is_ordinary_constant(bb, at, source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c));
-            default:  // a sum with it is asked itself
-                return keeps_distance(c) && is_shown(bb, at);
+                return shown_beside(bb, at, source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c));
+            case OPC_DOP2:  // what a quotient brings back is another number; a sum or product is asked itself
+                return Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM ? FROM_CALLEE | FROM_ROUND : 0;
+            default:
+                return keeps_distance(c) ? shown(bb, at) : 0;
         }
     }
 
-    // The result of the operation.
-    bool is_shown(const bbattribute *bb, int at) const {
+    // Of the operation's result.
+    int shown(const bbattribute *bb, int at) const {
         const dunit *value = dest_cattr(bb->code[at]);
-        // The block may hold several rounds.
-        if (carried[data_dunit(value)] && Is_inloop_bbattr(bb)) return true;
-        for (int i = at + 1; i < bb->n_code; ++i) {
+        const bool has_rounds = carried[data_dunit(value)] && Is_inloop_bbattr(bb);  // perhaps several
+        int shown = has_rounds ? FROM_OTHERS_THAN_MEMORY : 0;
+        bool is_stored = false, dies = false;
+        for (int i = at + 1; i < bb->n_code && !dies; ++i) {
             cattr *c = bb->code[i];
-            if (i - at > FARTHEST) return true;
+            if (i - at > FARTHEST) return FROM_OTHERS_THAN_MEMORY;
             if (Get_REMOVED(c)) continue;
-            bool is_found = false, dies = words_of(dest_cattr(c)).overlap(words_of(value));
+            dies = words_of(dest_cattr(c)).overlap(words_of(value));
             for_each_source(c, [&](const dunit *source) {
                 if (!is_same_value(value, source)) return;
-                is_found |= shows(bb, i, source);
+                shown |= shown_by(bb, i, source);
+                is_stored |= memory_changed(c) != 0;
                 dies |= Get_lastuse_tag(tag_dunit(source));
             });
-            if (is_found || dies) return is_found;
         }
-        return is_shown_behind(bb, data_dunit(value));
+        if (!dies) shown |= shown_behind(bb, data_dunit(value));
+        return shown && is_stored ? FROM_ANY : shown;  // memory would hold another number
     }
 
     void find_shown(const bbattribute *bb) {
@@ -140,26 +154,28 @@ struct Ranges {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
             for_each_source(c, [&](const dunit *source) {
-                if (is_double_local(source) && !now[data_dunit(source)] && shows(bb, i, source))
-                    learn(bb->bb_id, data_dunit(source), SHOWN);
+                if (is_double_local(source) && !now[data_dunit(source)])
+                    learn(bb->bb_id, data_dunit(source), SHOWN * shown_by(bb, i, source));
             });
             if (is_double_local(dest_cattr(c))) now[GET_DEST(c)] = true;
         }
         for (int local = 0; local < minfo->nlocals; ++local)
-            if (!now[local] && is_shown_behind(bb, local)) learn(bb->bb_id, local, SHOWN);
+            if (!now[local]) learn(bb->bb_id, local, SHOWN * shown_behind(bb, local));
     }
 
-    // A sum of ordinary numbers stays where they are, but for one that doubles round by round.
+    // A sum of ordinary numbers stays where they are, but for one that doubles round by round, or call by
+    // call in memory.
     int facts_of(cattr *c) const {
-        int some = Is_invoke_cattr(c) ? FROM_CALLS : 0, all = ~0;
+        const bool loads = does(c, P_LOADS) && !does(c, P_MAKES_CONSTANT);
+        int some = Is_invoke_cattr(c) ? FROM_CALLEE : loads ? FROM_MEMORY : 0;
+        int all = FROM_ROUND | FROM_MEMORY;
         for_each_source(c, [&](const dunit *source) {
-            const int facts = is_double_local(source) ? now[data_dunit(source)] & ~SHOWN : 0;
+            const int facts = is_double_local(source) ? now[data_dunit(source)] % SHOWN : 0;
             some |= facts;
             all &= facts;
         });
-        if (!can_leave_range(c)) return keeps_distance(c) ? some : some & ~WIDE;
-        const bool grows = is_sum(c) ? all & FROM_ROUNDS : some;
-        return grows ? some | WIDE : some;
+        if (!can_leave_range(c)) return keeps_distance(c) ? some : some & FROM_ANY;
+        return some | WIDE * (is_sum(c) ? all : some & FROM_ANY);
     }
 
     void mark(const bbattribute *bb) {
@@ -168,24 +184,27 @@ struct Ranges {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c) || !is_double_local(dest_cattr(c))) continue;
             int facts = facts_of(c);
-            if (facts & WIDE && can_leave_range(c) && is_shown(bb, i)) {
-                c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE;
-                facts &= ~WIDE;
+            int wide = facts / WIDE;
+            // To look at what a loop adds up of elements would cost too much.
+            if (is_sum(c) && facts & FROM_ROUND) wide &= ~FROM_MEMORY;
+            if (wide && can_leave_range(c) && wide & shown(bb, i)) {
+                keep_in_range(c);
+                facts &= FROM_ANY;
             }
             now[GET_DEST(c)] = facts;
         }
         const LocalSet live = live_at_exit(minfo, bb);
         for (int local = 0; local < minfo->nlocals; ++local)
-            if (now[local] & ~SHOWN && live.has(local))
-                for_each_successor(bb, [&](int to) { learn(to, local, now[local] & ~SHOWN); });
+            if (now[local] % SHOWN && live.has(local))
+                for_each_successor(bb, [&](int to) { learn(to, local, now[local] % SHOWN); });
     }
 };
 
 void mark_growing(methodinformation *minfo) {
     const int n = minfo->nlocals;
-    Ranges ranges{minfo, wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb * n),
-                  wmem_new<uint8_t>(minfo->wsid_local, n), wmem_new<uint8_t>(minfo->wsid_local, n), false};
-    std::fill_n(&ranges.entry_facts(1, 0), minfo->args_size, FROM_CALLS);
+    Ranges ranges{minfo, wmem_new<uint16_t>(minfo->wsid_local, minfo->n_bb * n),
+                  wmem_new<uint16_t>(minfo->wsid_local, n), wmem_new<uint8_t>(minfo->wsid_local, n), false};
+    std::fill_n(&ranges.entry_facts(1, 0), minfo->args_size, FROM_CALLER);
     for (int i = 0; i < minfo->n_loops; ++i) ranges.find_carried(minfo->loop_table[i]);
     const auto visit_all = [&](void (Ranges::*visit)(const bbattribute *)) {
         until_stable(reachable_blocks(minfo), [&](const bbattribute *bb) {
@@ -209,7 +228,7 @@ int keep_doubles_in_range(methodinformation *minfo) {
         for (cattr *c : operations(bb)) {
             if (!can_leave_range(c)) continue;
             computes = true;
-            if (is_large) c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE;
+            if (is_large) keep_in_range(c);
         }
     if (computes && !is_large) mark_growing(minfo);
     return 0;
