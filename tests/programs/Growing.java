@@ -181,6 +181,28 @@ public class Growing {
         return n;
     }
 
+    private static double sumOfProducts(double[] a, double[] b) {
+        double sum = 0;
+        for (int i = 0; i < a.length; i++) sum += a[i] * b[i];
+        return sum;
+    }
+
+    private static double length(double[] a) {
+        double sum = 0;
+        for (int i = 0; i < a.length; i++) sum += a[i] * a[i];
+        return Math.sqrt(sum);
+    }
+
+    private static String lengths() {
+        double[] a = {1, 2, 3};
+        String all = "";
+        for (int n = 0; n < 700; n++) {
+            for (int i = 0; i < a.length; i++) a[i] *= 3;
+            if (n % 100 == 0) all += " " + length(a) + " " + sumOfProducts(a, a) / sumOfProducts(a, a);
+        }
+        return all;
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -217,6 +239,7 @@ public class Growing {
             + ", shrinkings " + shrinkings(new Field()));
         System.out.println("choices " + choices(100, 50) + " " + choices(200, 100) + ", rich in " + yearsToInfinity(7)
             + ", remainders " + remainders());
+        System.out.println("lengths" + lengths());
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

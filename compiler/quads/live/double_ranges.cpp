@@ -63,6 +63,16 @@ int shown_beside(const bbattribute *bb, int at, const dunit *operand) {
     return FROM_OTHERS_THAN_MEMORY;
 }
 
+// s += a[i] * b[i] is not asked in each round, but once, here.
+bool adds_up(const cattr *c) {
+    const dunit *sum = dest_cattr(c);
+    return is_sum(c) && (is_same_value(sum, src1_cattr(c)) || is_same_value(sum, src2_cattr(c)));
+}
+bool asks_for_sum(const cattr *c) {
+    return Get_OPC(c) == OPC_DRETURN || (Get_OPC(c) == OPC_DOP1 && Get_SUBOP(c) == OP_SQRT);
+}
+bool is_sum_of_elements(int facts) { return facts & FROM_ROUND && facts & WIDE * FROM_MEMORY; }
+
 void keep_in_range(cattr *c) { c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE; }
 
 constexpr int FARTHEST = 250;  // in operations: what is read so long after it was made counts as shown
@@ -182,11 +192,14 @@ struct Ranges {
         std::copy_n(&entry_facts(bb->bb_id, 0), minfo->nlocals, now);
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
-            if (Get_REMOVED(c) || !is_double_local(dest_cattr(c))) continue;
+            if (Get_REMOVED(c)) continue;
+            const dunit *source = src1_cattr(c);
+            if (asks_for_sum(c) && is_double_local(source) && is_sum_of_elements(now[data_dunit(source)]))
+                keep_in_range(c);
+            if (!is_double_local(dest_cattr(c))) continue;
             int facts = facts_of(c);
             int wide = facts / WIDE;
-            // To look at what a loop adds up of elements would cost too much.
-            if (is_sum(c) && facts & FROM_ROUND) wide &= ~FROM_MEMORY;
+            if (is_sum_of_elements(facts) && adds_up(c)) wide &= ~FROM_MEMORY;
             if (wide && can_leave_range(c) && wide & shown(bb, i)) {
                 keep_in_range(c);
                 facts &= FROM_ANY;
