@@ -193,6 +193,16 @@ public class Growing {
         return Math.sqrt(sum);
     }
 
+    /** The arithmetic and the geometric one, again and again, until they meet. */
+    private static double mean(double a, double b) {
+        for (int i = 0; i < 20; i++) {
+            double next = (a + b) / 2;
+            b = Math.sqrt(a * b);
+            a = next;
+        }
+        return a;
+    }
+
     private static String lengths() {
         double[] a = {1, 2, 3};
         String all = "";
@@ -239,7 +249,7 @@ public class Growing {
             + ", shrinkings " + shrinkings(new Field()));
         System.out.println("choices " + choices(100, 50) + " " + choices(200, 100) + ", rich in " + yearsToInfinity(7)
             + ", remainders " + remainders());
-        System.out.println("lengths" + lengths());
+        System.out.println("lengths" + lengths() + ", means " + mean(1, 2) + " " + mean(1e200, 1e-200));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

@@ -51,6 +51,11 @@ bool keeps_distance(const cattr *c) {
     return does(c, P_COPIES) && is_double_local(dest_cattr(c));
 }
 
+bool is_root(const cattr *c) { return Get_OPC(c) == OPC_DOP1 && Get_SUBOP(c) == OP_SQRT; }
+bool brings_back(const cattr *c) {
+    return is_root(c) || (Get_OPC(c) == OPC_DOP2 && (Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM));
+}
+
 // What a compare with the operand shows. Beside a constant of this block, other than 0 and infinity, that is
 // nothing: what is beyond the range compares as it would within.
 int shown_beside(const bbattribute *bb, int at, const dunit *operand) {
@@ -68,9 +73,7 @@ bool adds_up(const cattr *c) {
     const dunit *sum = dest_cattr(c);
     return is_sum(c) && (is_same_value(sum, src1_cattr(c)) || is_same_value(sum, src2_cattr(c)));
 }
-bool asks_for_sum(const cattr *c) {
-    return Get_OPC(c) == OPC_DRETURN || (Get_OPC(c) == OPC_DOP1 && Get_SUBOP(c) == OP_SQRT);
-}
+bool asks_for_sum(const cattr *c) { return Get_OPC(c) == OPC_DRETURN || is_root(c); }
 bool is_sum_of_elements(int facts) { return facts & FROM_ROUND && facts & WIDE * FROM_MEMORY; }
 
 void keep_in_range(cattr *c) { c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE; }
@@ -129,9 +132,8 @@ struct Ranges {
             case OPC_DCMP2:
             case OPC_DCMP2_JMP:
                 return shown_beside(bb, at, source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c));
-            case OPC_DOP2:  // what a quotient brings back is another number; a sum or product is asked itself
-                return Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM ? FROM_CALLEE | FROM_ROUND : 0;
-            default:
+            default:  // a quotient or root brings it back as another number; a sum or product is asked itself
+                if (brings_back(c)) return FROM_CALLEE | FROM_ROUND;
                 return keeps_distance(c) ? shown(bb, at) : 0;
         }
     }
