@@ -361,6 +361,7 @@ struct inst_attr : reg_info {
     struct guarded_call *guarded_calls;
     struct invalid_fop_site *invalid_fop_sites;
     struct datatable_entry *datatable;
+    const struct linked_table *linked_tables;
     uint32_t *data_cells;       // words that the method's code changes, see x86/data_table.h
     int32_t n_data_cells;       // first pass: counted so far; second pass: not given out yet
     int32_t out_of_line_bytes;  // first pass: what the sections will add

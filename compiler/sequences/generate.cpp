@@ -52,6 +52,7 @@ void reset_lists(inst_attr *ia) {
     ia->guarded_calls = nullptr;
     ia->invalid_fop_sites = nullptr;
     ia->datatable = nullptr;
+    ia->linked_tables = nullptr;
     ia->next_patch = 0;
     ia->links.n = 0;
     reset_throws(ia);

@@ -14,6 +14,13 @@
 #include "sequences/sources.h"
 #include "sequences/sequences.h"
 
+// A table of blocks that a switch jumps through.
+struct linked_table {
+    const linked_table *next;
+    const int32_t *blocks, *labels;
+    const reg_info *state;  // of the registers at the switch
+};
+
 namespace {
 
 constexpr int MAX_CHAIN_TABLE = 4;   // cases of a tableswitch that are compared one by one
@@ -57,13 +64,23 @@ void jump_through_chain(const Switch &s, const Case *cases, int n) {
     gen_go_on_in_bb(s.ia, s.default_bb, s.next_bb);
 }
 
+// A repeated switch finds the registers as they were the first time, so the same labels lead to its blocks.
+const int32_t *link_table(inst_attr *ia, const int32_t *blocks, int n) {
+    for (const linked_table *table = ia->linked_tables; table; table = table->next)
+        if (table->blocks == blocks && equal_register_info(ia, table->state)) return table->labels;
+    auto *table = wmem_new<linked_table>(ia->minfo->wsid);
+    *table = {ia->linked_tables, blocks, link_blocks(ia, blocks, n), save_register_info(ia)};
+    ia->linked_tables = table;
+    return table->labels;
+}
+
 // One unsigned compare finds keys on either side of the table.
 void jump_through_table(const Switch &s, int32_t low, const int32_t *blocks, int n) {
     gen_alu_gr_i4(s.ia, gen_sub, s.reg, low);
     gen_cmp_gr_i4(s.ia, s.reg, n - 1);
     gen_jmp_to_bb(s.ia, JMP_AB, s.default_bb);
     _gen_jmp_mem(s.ia, ADDRESS_PATCHED_LATER, s.reg, 4, 0);
-    add_block_table(s.ia, link_blocks(s.ia, blocks, n), n);
+    add_block_table(s.ia, link_table(s.ia, blocks, n), n);
     end_switch(s);
 }
 

@@ -4,8 +4,6 @@
 
 #include "x86/data_table.h"
 
-#include <algorithm>
-
 #include "memory/code.h"
 #include "memory/pool.h"
 #include "trace/trace.h"
@@ -41,7 +39,7 @@ void add_word_table(inst_attr *ia, const int32_t *words, int n) { new_entry(ia, 
 // Repeated switches share a table.
 void add_block_table(inst_attr *ia, const int32_t *blocks, int n) {
     for (datatable_entry *entry = ia->datatable; entry; entry = entry->next) {
-        if (!entry->blocks || entry->n != n || !std::equal(blocks, blocks + n, entry->blocks)) continue;
+        if (entry->blocks != blocks) continue;
         auto *first = wmem_new<DataReader>(ia->minfo->wsid);
         *first = entry->reader;
         entry->reader = {ia->CP, first};
