@@ -55,13 +55,13 @@ struct exprtable_entry {
     const void *member;  // field
     const cattr *model;  // an operation that computes it, null when only stores were found
     int32_t weight;      // of all places: executions, roughly
-    int32_t adjusted;    // of the most frequent place that could change it where it lies
     int16_t n_places;
     int16_t next;      // in its bucket
     int8_t depth;      // of expressions within expressions
     int8_t bit;        // in the sets, -1 when it is none of the run's
     bool limits;       // a loop over arrays ends by it
     bool stored;       // by one of the places: who loads it there waits for the store
+    bool adjusted;     // one of them could change it where it lies
     bool may_be_null;  // one of the places loads it without a null check behind
     bool shared;       // at one of the places it is read several times; since readings.cpp, where it matters
     int32_t cache_local;  // the new local that keeps the value, -1 until somebody needs it
@@ -104,11 +104,11 @@ struct Commoning {
     const int32_t *order;     // of the blocks
     int first_slot, n_slots;  // locals that were slots of the operand stack
     uint8_t *crosses;         // by slot: some block reads what another one left there
-    int32_t *set_weights;     // by local: of the place that writes it most often
     ArrayOrigins origins;
 
     exprtable_entry *exprtable;
     int n_entries, max_entries;
+    bool keeps_int_fields;  // in registers, where a load would wait for a store
     int16_t buckets[64];
 
     // ---- by operation: `first_op` of its block and its position

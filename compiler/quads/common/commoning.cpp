@@ -42,7 +42,6 @@ int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq) {
     g.actions = wmem_new<CommonAction>(pool, n_ops + 1);
     g.changes = wmem_new<Changes>(pool, n_ops + 1);
     g.crosses = wmem_new<uint8_t>(pool, g.n_slots + 1);
-    g.set_weights = wmem_new<int32_t>(pool, minfo->nlocals + 1);
     g.uses_of = wmem_new<ExprSet>(pool, minfo->nlocals + 1);
     g.origins = find_array_origins(minfo);
     if (create_exprtable(g) == 0) return 0;

@@ -269,8 +269,7 @@ int16_t enter_store(const Walk &w, const cattr *c, const Value &stored, int weig
     if (found < 0) return found;
     exprtable_entry &load = w.g.exprtable[found];
     load.stored = true;
-    if (stored.kind == Value::EXPRESSION && adjusts(w.g.exprtable[stored.number], found))
-        load.adjusted = std::max(load.adjusted, weight);
+    load.adjusted |= stored.kind == Value::EXPRESSION && adjusts(w.g.exprtable[stored.number], found);
     return found;
 }
 
@@ -354,7 +353,6 @@ void walk_block(const Walk &w, const bbattribute *bb) {
         }
         const LocalWords written = words_of(dest_cattr(c));
         if (written.n == 0) continue;
-        g.set_weights[written.first] = std::max(g.set_weights[written.first], weight);
         w.write(written);
         if (!w.is_slot(written.first) || result.kind == Value::UNKNOWN) continue;
         const bool survives = result.kind == Value::EXPRESSION
@@ -366,19 +364,25 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 
 // ================ The choice
 
+bool is_int_field(const exprtable_entry &e) { return e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC; }
+
 // Who loads what has just been stored waits for it. An instruction that changes it where it lies costs less
-// than a register, but not in a loop whose rounds all change the same object: each waits for the one before.
-bool waits_for_store(const Commoning &g, const exprtable_entry &e) {
-    const Value &object = e.src[0];
-    return e.stored &&
-           (e.adjusted == 0 || (object.kind == Value::LOCAL && g.set_weights[object.number] < e.adjusted));
+// than a register.
+bool waits_for_store(const exprtable_entry &e) { return e.stored && !e.adjusted; }
+
+// More fields than these would take the registers from each other.
+bool fields_get_registers(const Commoning &g) {
+    constexpr int MOST = 4;
+    return std::count_if(g.exprtable, g.exprtable + g.n_entries, [](const exprtable_entry &e) {
+               return is_int_field(e) && e.model && waits_for_store(e);
+           }) <= MOST;
 }
 
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
 // unit adds or multiplies, unless it has just been stored, or is the result of two such values. But only a
 // limit that stays the same frees a loop of its bounds checks.
 bool is_cheap(const Commoning &g, const exprtable_entry &e) {
-    if (e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC) return !e.limits && !waits_for_store(g, e);
+    if (is_int_field(e)) return !e.limits && !(g.keeps_int_fields && waits_for_store(e));
     if (e.opc == OPC_ARRAYLENGTH) return true;
     const bool takes_long =
         e.subop == OP_DIV || e.subop > OP_MIN ||
@@ -458,6 +462,7 @@ void note_uses(Commoning &g, const exprtable_entry &e, ExprSet set) {
 }
 
 void choose_exprs(Commoning &g) {
+    g.keeps_int_fields = fields_get_registers(g);
     auto *choices = wmem_new<Choice>(g.minfo->wsid_local, g.n_entries + 1);
     const uint32_t fields = kept_fields(g.minfo);
     const uint32_t left_out = is_set(g.minfo, B_NQCOPYPROPA_CLASSVAR) ? uint32_t{P_READS_STATICS} : 0;
