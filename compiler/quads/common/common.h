@@ -108,7 +108,7 @@ struct Commoning {
 
     exprtable_entry *exprtable;
     int n_entries, max_entries;
-    bool keeps_int_fields;  // in registers, where a load would wait for a store
+    bool keeps_stored_ints, keeps_stored_fp;  // in registers, where a load would wait for the store
     int16_t buckets[64];
 
     // ---- by operation: `first_op` of its block and its position

@@ -366,28 +366,33 @@ void walk_block(const Walk &w, const bbattribute *bb) {
 
 bool is_int_field(const exprtable_entry &e) { return e.opc == OPC_IGETFIELD || e.opc == OPC_IGETSTATIC; }
 
-// Who loads what has just been stored waits for it. An instruction that changes it where it lies costs less
-// than a register.
+// Who loads what has just been stored waits for it, which a register spares. An instruction that changes it
+// where it lies costs less.
 bool waits_for_store(const exprtable_entry &e) { return e.stored && !e.adjusted; }
 
-// More fields than these would take the registers from each other.
-bool fields_get_registers(const Commoning &g) {
-    constexpr int MOST = 4;
-    return std::count_if(g.exprtable, g.exprtable + g.n_entries, [](const exprtable_entry &e) {
-               return is_int_field(e) && e.model && waits_for_store(e);
-           }) <= MOST;
+// More values than these would take the registers from each other.
+void find_room_for_stored(Commoning &g) {
+    constexpr int MOST_INTS = 4, MOST_FP_VALUES = 5;
+    int n_ints = 0, n_fp_values = 0;
+    for (const exprtable_entry &e : std::span(g.exprtable, g.n_entries)) {
+        if (!e.model || !waits_for_store(e)) continue;
+        n_ints += is_int_field(e);
+        n_fp_values += is_fp_type(e.type);
+    }
+    g.keeps_stored_ints = n_ints <= MOST_INTS;
+    g.keeps_stored_fp = n_fp_values <= MOST_FP_VALUES;
 }
 
 // An operand in memory costs no more than one in a register: array lengths, ints in fields, and what the x87
 // unit adds or multiplies, unless it has just been stored, or is the result of two such values. But only a
 // limit that stays the same frees a loop of its bounds checks.
 bool is_cheap(const Commoning &g, const exprtable_entry &e) {
-    if (is_int_field(e)) return !e.limits && !(g.keeps_int_fields && waits_for_store(e));
+    if (is_int_field(e)) return !e.limits && !(g.keeps_stored_ints && waits_for_store(e));
     if (e.opc == OPC_ARRAYLENGTH) return true;
     const bool takes_long =
         e.subop == OP_DIV || e.subop > OP_MIN ||
         (e.opc == OPC_DOP2 && e.src[0].kind == Value::EXPRESSION && e.src[1].kind == Value::EXPRESSION);
-    return is_fp_type(e.type) && !e.stored &&
+    return is_fp_type(e.type) && !(g.keeps_stored_fp && e.stored) &&
            !((e.opc == OPC_FOP2 || e.opc == OPC_DOP2 || e.opc == OPC_FOP1 || e.opc == OPC_DOP1) &&
              takes_long);
 }
@@ -462,7 +467,7 @@ void note_uses(Commoning &g, const exprtable_entry &e, ExprSet set) {
 }
 
 void choose_exprs(Commoning &g) {
-    g.keeps_int_fields = fields_get_registers(g);
+    find_room_for_stored(g);
     auto *choices = wmem_new<Choice>(g.minfo->wsid_local, g.n_entries + 1);
     const uint32_t fields = kept_fields(g.minfo);
     const uint32_t left_out = is_set(g.minfo, B_NQCOPYPROPA_CLASSVAR) ? uint32_t{P_READS_STATICS} : 0;
