@@ -229,15 +229,23 @@ int16_t enter_exprtable(const Walk &w, const cattr *c, int weight) {
     return search_exprtable(w.g, entry, c, weight);
 }
 
-// What is loaded could be changed where it lies, by one instruction: `o.n += x`.
+// What is loaded could be changed where it lies, by one instruction: `o.n += x`, but not `o.n = x - o.n`.
 bool adjusts(const exprtable_entry &e, int load) {
-    static constexpr int operators[] = {OP_ADD, OP_SUB, OP_AND, OP_OR, OP_XOR};
-    const bool has_form_for_memory =
-        e.opc == OPC_IOP1 ||
-        (e.opc == OPC_IOP2 && std::count(std::begin(operators), std::end(operators), e.subop));
-    return has_form_for_memory && std::any_of(e.src, e.src + 2, [load](const Value &value) {
-               return value.kind == Value::EXPRESSION && value.number == load;
-           });
+    const auto is_loaded = [load](const Value &value) {
+        return value.kind == Value::EXPRESSION && value.number == load;
+    };
+    if (e.opc != OPC_IOP2) return false;
+    switch (e.subop) {
+        case OP_ADD:
+        case OP_AND:
+        case OP_OR:
+        case OP_XOR:
+            return is_loaded(e.src[0]) || is_loaded(e.src[1]);
+        case OP_SUB:
+            return is_loaded(e.src[0]);
+        default:
+            return false;
+    }
 }
 
 // The value that a store leaves where the load would find it. Smaller types than int are cut, so they don't
