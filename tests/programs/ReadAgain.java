@@ -1,5 +1,6 @@
 // run:
 // run: VORL_COMPILEOPT=NENTRYPAD
+// run: VORL_COMPILEOPT=LOOPCOMMONING
 // Memory that another thread changes all the time is read again and again: whatever is made of one reading must fit it.
 // An index that was tested before it changed would write far outside of the array.
 public class ReadAgain extends Thread {
@@ -43,6 +44,26 @@ public class ReadAgain extends Thread {
         pair[0] = (pair[1] = o.value) * 7;
         return first != 0 || pair[0] != pair[1] * 7;
     }
+    static boolean compares(ReadAgain o) {
+        int wrong = 0;
+        for (int i = 0; i < o.places.length; i++) {
+            double value = o.real;
+            if ((o.real > 4 ? o.real : 0) > 20) wrong++;
+            if ((value > 4 ? value : 0) != (value == 3 ? 0 : 5)) wrong++;
+        }
+        return wrong != 0;
+    }
+    static boolean readsInside(ReadAgain o) {
+        int wrong = 0;
+        for (int i = 0; i < o.places.length; i++) {
+            int value = o.value;
+            for (int k = 0; k < o.places.length; k++) {
+                int again = o.value;
+                if (again * 7 < 0 || value * 7 - value != (value == 3 ? 18 : 30)) wrong++;
+            }
+        }
+        return wrong != 0;
+    }
 
     static void access(int kind, ReadAgain o, int[] a) {
         try {
@@ -64,7 +85,7 @@ public class ReadAgain extends Thread {
         for (long end = System.currentTimeMillis() + 500; System.currentTimeMillis() < end;)
             for (int i = 0; i < 4000; i++) {
                 access(i & 3, o, a);
-                if (differs(o) || mixes(o) || differs(o, pair)) wrong++;
+                if (differs(o) || mixes(o) || differs(o, pair) || compares(o) || readsInside(o)) wrong++;
             }
         done = true;
         o.join();

@@ -5,6 +5,7 @@
 // operation that raises none is an assertion, not a wrong result somewhere later.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -658,6 +659,8 @@ inline bool execute(Frame &f, cattr *c) {
 
 // ---- Whole methods
 
+inline std::function<void()> other_thread;  // acts before each operation
+
 // The compiler's passes. The machine itself shall interpret while the evaluator runs, so it is left with
 // none.
 inline const std::span<const Pass> passes = std::exchange(compile_passes, {});
@@ -727,6 +730,7 @@ inline bool run_body(const methodinformation *minfo, const int32_t *args, host::
     HostFrame frame;
     host::push_frame(&frame, ee, minfo->mb);
     const bool returned = evaluate(f, [&](evaluation &, cattr *c) {
+        if (other_thread) other_thread();
         if (c->bytecode_index >= 0) frame.pc = minfo->mb->code + c->bytecode_index;
         return execute(f, c);
     });

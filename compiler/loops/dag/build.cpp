@@ -5,6 +5,9 @@
 // stored there. An operation that computes what another one has computed, from the same operands and the same
 // contents of memory, shares its node. Where ways with different values meet, a node of its own stands for
 // the value.
+//
+// Another thread may write between two readings of the same memory. They share a node only where the first
+// one's result will take the place of the second, so that all that is made of a node comes from one reading.
 
 #include <algorithm>
 #include <cstring>
@@ -151,13 +154,14 @@ bool is_pure(const cattr *c) {
 }
 
 DAGnodeT *find_same(const Builder &b, const DAGlistT *list, const cattr *c, std::span<const StackValue> args,
-                    const DAGnodeT *memory) {
+                    const DAGnodeT *memory, int i) {
     const auto is_operand = [](const DAGnodeT *node, const StackValue &arg) {
         return arg.node && node == arg.node;
     };
     for (; list; list = list->next) {
         DAGnodeT *node = list->node;
-        if (node->memory == memory && is_same_operation(node, b.block->bb, c) &&
+        if (node->memory == memory && (!memory || Is_at_hand(b.np, node, b.block->bb, i)) &&
+            is_same_operation(node, b.block->bb, c) &&
             std::equal(node->args, node->args + node->nargs, args.begin(), args.end(), is_operand))
             return node;
     }
@@ -299,15 +303,15 @@ void note_changes(Builder &b, const cattr *c, DAGnodeT *node) {
     if (node->oprnd >= 0 && node->oprnd < b.np->nlocals) node->cacheidx = node->oprnd;
 }
 
-DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, int i) {
-    const bool reads = memory_read(c);
-    DAGnodeT *memory = reads ? b.table[memory_slot(b, c)] : nullptr;
-    const bool pure = is_pure(c);
+// `n_making` as in `dag_operation`: a reading that nothing can replace is one of its own.
+DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, int i, int n_making) {
+    DAGnodeT *memory = memory_read(c) ? b.table[memory_slot(b, c)] : nullptr;
+    const bool pure = is_pure(c) && (!memory || n_making > 0);
     DAGlistT *&list =
         b.same_hash[(Get_OPC(c) * 7 + c->index + (args.empty() || !args[0].node ? 0 : args[0].node->id)) %
                     64];
     if (pure)
-        if (DAGnodeT *node = find_same(b, list, c, args, memory)) return node;
+        if (DAGnodeT *node = find_same(b, list, c, args, memory, i)) return node;
 
     DAGnodeT *node = new_node(b, Get_OPC(c), c, args);
     node->bbattr = b.block->bb;
@@ -347,14 +351,14 @@ bool run_operation(Builder &b, cattr *c, int i) {
     int n = 0;
     if (Get_OPC(c) != OPC_OTHERS && !take_arguments(b, c, values, &n)) return false;
     const std::span<const StackValue> args(values, n);
-    DAGnodeT *node = find_or_make(b, c, args, i);
+    const int first = first_of(b, args, i), n_making = first < 0 ? 0 : i - first + 1;
+    DAGnodeT *node = find_or_make(b, c, args, i, n_making);
     b.block->code[i].node = node;
     const char *pushes = opcode_table[Get_OPC(c)].pushes;
     if (Is_store_cattr(c)) node->type = type_of(*opcode_table[Get_OPC(c)].pops);  // a pad may load the local
     if (Get_OPC(c) == OPC_OTHERS || !*pushes) return true;
     node->type = type_of(*pushes);
-    const int first = first_of(b, args, i);
-    if (first >= 0) b.block->code[i].n_making = i - first + 1;
+    b.block->code[i].n_making = n_making;
     b.stack[b.depth++] = {node, size_dnode(node), first, i};
     return true;
 }
@@ -522,6 +526,7 @@ Builder start(methodinformation *minfo, nodepool *np, const loopinformation *loo
     *np = {};
     np->minfo = minfo;
     np->loop = loop;
+    if (loop) np->dominated = find_dominators(minfo);
     np->nlocals = minfo->nlocals;
     np->n_blocks = n_blocks;
     np->blocks = wmem_new<dag_block>(b.pool, n_blocks);

@@ -23,6 +23,7 @@
 // initialised early, and loops that wait for another thread go on reading.
 #pragma once
 
+#include "graph/graph.h"
 #include "ir/method.h"
 
 // Data types of nodes. Those above 12 take two words.
@@ -101,6 +102,7 @@ struct dag_pad {
 struct nodepool {
     methodinformation *minfo;
     const loopinformation *loop;  // null: the region is a single block
+    dominators dominated;         // of a loop
     int32_t n_node;
     int32_t n_cattr;  // records that writing back takes; make room for twice as many, and test it before each
     int32_t n_replaced;  // operations that go; 0: nothing to write back
@@ -117,6 +119,13 @@ struct nodepool {
 
 inline bool Is_bbrange_np(const nodepool *np) { return !np->loop; }
 inline bool Is_looprange_np(const nodepool *np) { return np->loop; }
+
+// Whoever comes to this place has computed the node in the same round. Only within one loop level: a load in
+// an inner loop may be waiting for another thread.
+inline bool Is_at_hand(const nodepool *np, const DAGnodeT *n, const bbattribute *bb, int i) {
+    if (n->bbattr == bb) return n->bcidx < i;
+    return n->bbattr->nest_level == bb->nest_level && np->dominated.dominates(n->bbattr->bb_id, bb->bb_id);
+}
 
 // The operation at this place computes the node, and its value is kept.
 inline bool Is_cached_here(const nodepool *np, const DAGnodeT *n, const bbattribute *bb, int i) {

@@ -11,13 +11,11 @@
 #include "loops/dag/dag.h"
 #include "memory/bits.h"
 #include "memory/pool.h"
-#include "graph/graph.h"
 
 namespace {
 
 struct Leaving {
     nodepool *np;
-    const dominators &dominated;
     int level;
     dag_pad *pad;
     DAGnodeT *const *at_pad;  // by slot: its value there
@@ -63,7 +61,7 @@ int64_t stride_of(const bbattribute *header, const DAGnodeT *node) {
 // Whoever goes round has passed the block.
 bool is_in_each_round(const Leaving &l, const bbattribute *bb) {
     for (const bblist *from = l.np->loop->inner[l.level]->pre_entry; from; from = from->next)
-        if (l.is_inside(from->bb) && !l.dominated.dominates(bb->bb_id, from->bb->bb_id)) return false;
+        if (l.is_inside(from->bb) && !l.np->dominated.dominates(bb->bb_id, from->bb->bb_id)) return false;
     return true;
 }
 
@@ -138,6 +136,13 @@ bool ends_by_counting(const Leaving &l) {
 
 // ---- Moving values
 
+// The pad lies before a level that holds the block, and no level between them may be waiting.
+bool passes_pad(const nodepool *np, const bbattribute *bb, const bbattribute *pad) {
+    int k = bb->nest_level;
+    while (k < np->loop->nest_level && np->pads[k].bb && np->pads[k].bb != pad) ++k;
+    return k < np->loop->nest_level && np->pads[k].bb == pad;
+}
+
 bool is_kept(const nodepool *np, const DAGnodeT *node) {
     return Is_entrypad_dnode(node) && node->cacheidx >= np->nlocals;
 }
@@ -164,6 +169,7 @@ DAGnodeT *source_at_pad(const Leaving &l, DAGnodeT *node) {
 bool may_leave(const Leaving &l, const DAGnodeT *node, bool is_first) {
     if (!Is_pure_dnode(node) || Is_leaf_dnode(node) || node->nest <= l.level || !fits_pad(l, node))
         return false;
+    if (node->memory && !passes_pad(l.np, node->bbattr, l.pad->bb)) return false;  // a second reading
     return is_first || !Is_exceptionable_dnode(node);
 }
 
@@ -226,13 +232,6 @@ void empty_level(const Leaving &l) {
 
 // ---- Using them
 
-// The pad lies before a level that holds the block, and no level between them may be waiting.
-bool passes_pad(const nodepool *np, const bbattribute *bb, const bbattribute *pad) {
-    int k = bb->nest_level;
-    while (k < np->loop->nest_level && np->pads[k].bb && np->pads[k].bb != pad) ++k;
-    return k < np->loop->nest_level && np->pads[k].bb == pad;
-}
-
 void replace_operations(nodepool *np, dag_block &block) {
     for (int i = block.bb->n_code - 1; i >= 0; --i) {
         dag_operation &operation = block.code[i];
@@ -251,14 +250,13 @@ void replace_operations(nodepool *np, dag_block &block) {
 void fill_entry_pads(nodepool *np) {
     const int n_levels = np->loop->nest_level;
     np->pads = wmem_new<dag_pad>(np->minfo->wsid_local, n_levels);
-    const dominators dominated = find_dominators(np->minfo);
+    for (int k = 0; k < n_levels; ++k)
+        if (ends_by_counting({np, k, np->pads + k, nullptr})) np->pads[k].bb = np->loop->inner[k]->entry_pad;
     for (int k = n_levels - 1; k >= 0; --k) {
-        bbattribute *pad = np->loop->inner[k]->entry_pad;
-        Leaving l{np, dominated, k, np->pads + k, np->entry_table};
-        if (!pad || !ends_by_counting(l)) continue;
-        l.pad->bb = pad;
+        if (!np->pads[k].bb) continue;
+        Leaving l{np, k, np->pads + k, np->entry_table};
         for (const dag_block &block : l.blocks())
-            if (block.bb == pad) l.at_pad = block.fin_table;
+            if (block.bb == l.pad->bb) l.at_pad = block.fin_table;
         empty_level(l);
     }
     for (dag_block &block : std::span(np->blocks, np->n_blocks)) replace_operations(np, block);
