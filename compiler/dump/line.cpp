@@ -106,7 +106,7 @@ static std::string operand_text(const methodinformation *minfo, const cattr *c, 
                      ? 'A'
                      : 'a';
     }
-    line.add("%c%c", letter, "-IOLDFES????????"[type]);
+    line.add("%c%c", letter, tag & TAG_UNSIGNED ? 'U' : "-IOLDFES????????"[type]);
     add_value(line, c, operand);
     return line.text;
 }

@@ -97,6 +97,8 @@ void single_records() {
     minfo.method_attrib |= MATTR_NO_LIVEVAR | MATTR_NO_MEANTIME;
     CHECK(line_of(&minfo, &add) ==
           "       [   1] [ 0]   0(   0):   -N   LI4  =  LI5  ,  NI-9      iop2-add  \n");
+    src1_cattr(&add)->u.tag |= TAG_UNSIGNED;
+    CHECK(std::string(unit_text(&minfo, &add, src1_cattr(&add))) == "  LU5  ");
     add.quadruple.quad_flags |= QF_REMOVED | QF_EXCEPTION_FREE;
     CHECK(line_of(&minfo, &add) ==
           "       [   1] [ 0]   0(   0):        --- removed ---           iop2-add  \n");
