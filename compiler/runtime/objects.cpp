@@ -61,10 +61,13 @@ VREG Object *resolve_anewarray(int index, int count, cp_item *cp) {
 // `sizes`: that of the last dimension first.
 VREG Object *create_multi_array(int index, int dimensions, cp_item *cp, int *sizes) {
     ClassClass *cb = cp[index].clazz;
+    print_rtfile("\tmultianewarray(_quick) ee=%x, array_cb=%s, dim=%d, optop=%x\n\t", word(vm.current_ee()),
+                 cb->name, dimensions, word(sizes));
     for (int i = dimensions - 1; i >= 0; --i) {
-        print_rtfile("\t%s: dimension %d has %d\n", cb->name, dimensions - i, sizes[i]);
+        print_rtfile("dim[%i]=%d,", dimensions - 1 - i, sizes[i]);
         if (is_negative(sizes[i])) return nullptr;
     }
+    print_rtfile("\n");
     return created(vm.new_multi(dimensions, cb, sizes + dimensions - 1), cb->name);
 }
 

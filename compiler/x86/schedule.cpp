@@ -107,15 +107,19 @@ static Place behind(Place place) {
 // ================ Dependences
 
 // An address register must be ready a stage before the instruction issues.
-static Place behind_address_registers(cs_ctrl *cs, const cs_record *r) {
+static Place behind_address_registers(inst_attr *ia, const cs_record *r) {
+    cs_ctrl *cs = ia->cs_ctrl;
     for (int stage = cs->n_entry - 1; r->rd_areg && stage >= 0; --stage) {
         uint32_t written = reserved_in(cs, stage);
         for (int slot = 0; slot < n_slots(); ++slot) {
             const cs_record *other = slot_at(cs, stage, slot);
             if (is_used(other)) written |= other->wt_reg;
         }
-        if (written & r->rd_areg) return {stage + 2, 0};
+        if (!(written & r->rd_areg)) continue;
+        TRACE("========\t There is AGI dependence in stage=%d\n", stage);
+        return {stage + 2, 0};
     }
+    TRACE("========\t There is no AGI dependence \n");
     return {0, 0};
 }
 
@@ -124,14 +128,20 @@ static bool registers_conflict(const cs_record *r, const cs_record *earlier) {
     return (earlier->wt_reg & (reads | r->wt_reg)) || (earlier_reads & r->wt_reg);
 }
 
-static Place behind_registers(cs_ctrl *cs, const cs_record *r, Place earliest) {
+static Place behind_registers(inst_attr *ia, const cs_record *r, Place earliest) {
+    cs_ctrl *cs = ia->cs_ctrl;
+    const auto report = [ia](Place place) {
+        TRACE("========\t There is register dependence in stage=%d slot=%d\n", place.stage, place.slot);
+        return place;
+    };
     for (int stage = cs->n_entry - 1; stage >= earliest.stage; --stage) {
-        if (reserved_in(cs, stage) & (r->wt_reg | r->rd_dreg)) return {stage + 1, 0};
+        if (reserved_in(cs, stage) & (r->wt_reg | r->rd_dreg)) return report({stage + 1, 0});
         for (int slot = n_slots() - 1; slot >= 0; --slot) {
             const cs_record *other = slot_at(cs, stage, slot);
-            if (is_used(other) && registers_conflict(r, other)) return behind({stage, slot});
+            if (is_used(other) && registers_conflict(r, other)) return report(behind({stage, slot}));
         }
     }
+    TRACE("========\t There is no register dependence \n");
     return earliest;
 }
 
@@ -161,14 +171,18 @@ static bool memory_conflicts(const cs_record *r, const cs_record *earlier) {
     return distance < earlier->width || -distance < r->width;
 }
 
-static Place behind_memory(cs_ctrl *cs, const cs_record *r, Place earliest) {
+static Place behind_memory(inst_attr *ia, const cs_record *r, Place earliest) {
+    cs_ctrl *cs = ia->cs_ctrl;
     for (int stage = cs->n_entry - 1; stage >= earliest.stage; --stage) {
         const int first_slot = stage == earliest.stage ? earliest.slot : 0;
         for (int slot = n_slots() - 1; slot >= first_slot; --slot) {
             const cs_record *other = slot_at(cs, stage, slot);
-            if (is_used(other) && memory_conflicts(r, other)) return behind({stage, slot});
+            if (!is_used(other) || !memory_conflicts(r, other)) continue;
+            TRACE("========\t There is memory dependence in stage %d slot %d\n", stage, slot);
+            return behind({stage, slot});
         }
     }
+    TRACE("========\t There is no memory dependence \n");
     return earliest;
 }
 
@@ -217,11 +231,12 @@ static Place find_place(inst_attr *ia, const cs_record *r) {
     if (r->mem_class & MEM_FIXED) {
         earliest = {cs->n_entry, 0};
     } else {
-        const Place by_address = behind_address_registers(cs, r);
-        const Place by_registers = behind_registers(cs, r, by_address);
-        earliest = behind_memory(cs, r, by_registers);
-        TRACE("========\t earliest of %d stages: %d for address registers, %d for registers, %d for memory\n",
-              cs->n_entry, by_address.stage, by_registers.stage, earliest.stage);
+        earliest = behind_address_registers(ia, r);
+        TRACE("========\t top_vail_stage = %d  \n", earliest.stage);
+        earliest = behind_registers(ia, r, earliest);
+        earliest = behind_memory(ia, r, earliest);
+        TRACE("========\t top_avail_stage( %d ) ---> current_stage( %d ) \n", earliest.stage,
+              cs->n_entry - 1);
     }
     open_up_to(ia, earliest);
     for (int stage = earliest.stage; stage < cs->n_entry; ++stage) {
