@@ -126,6 +126,7 @@ bool write_back(nodepool *np) {
 int common_loops(methodinformation *minfo) {
     int n_cache = 0;
     const auto finish = [&](nodepool &np) {
+        dump_nodepool(&np, minfo->il_file);
         keep_common_values(&np);
         if (write_back(&np)) n_cache = std::max(n_cache, np.n_cache);
     };
@@ -134,7 +135,6 @@ int common_loops(methodinformation *minfo) {
         nodepool np;
         if (Is_valid_loop(loop) && gen_looprange_dag(minfo, &np, loop)) {
             if (!is_set(minfo, A_NENTRYPAD)) fill_entry_pads(&np);
-            dump_nodepool(&np, minfo->il_file);
             finish(np);
             continue;
         }
