@@ -253,9 +253,8 @@ bool monitor_notify(Object *o, bool all, ExecEnv *ee) {
         }
         *place = waiter->next;
         --room.n;
-        JavaThread *thread = waiter->thread;  // the waiter may be gone once it has seen the flag
         waiter->notified = true;
-        wake(&thread->parker);
+        wake(&waiter->thread->parker);  // who needs the room's lock to go
         if (!all) break;
     }
     return true;
