@@ -12,6 +12,16 @@ any: new int[9] | new int[9] | new int[4][2] | new long[] {1, 2, 3, 4, 5} | new 
 work:
  *4 $steps $longest $steps
     $longest $steps $longest
+ *2 $scoped $scoped $scoped
+
+# All use the same slots
+scoped:
+    { double @x = $i; for (int @k = 0; @k < $rounds; @k++) { @x = @x * 0.5 + @k; $seldom $step } $d = cut(@x); }
+    { float @x = $i; for (int @k = 0; @k < $rounds; @k++) { @x = @x * 0.5f + @k; $seldom $step } $d = cut(@x); }
+    { long @x = $i; for (int @k = 0; @k < $rounds; @k++) { @x = @x * 31 + @k; $seldom $step } $l += @x; }
+    for (int @k = 0; @k < $rounds; @k++) { int @x = $int2; $seldom $step $i += @x; }
+    { Object @x = $any; for (int @k = 0; @k < $rounds; @k++) { if (@k > 4030) @x = q; $seldom $step } r = @x; }
+rounds: 9 | $often
 longest:
  *3 for (int @k = 0; @k < $often; @k++) { $seldom try { $steps } catch (RuntimeException @e) { i2 += @k; } $seldom }
     for (int @k = 0; @k < $often; @k++) { try { $seldom $steps $seldom } catch (RuntimeException @e) { i2 += @k; } }

@@ -94,11 +94,15 @@ class Method:
 
     def steps(self, depth, most):
         for _ in range(self.random.randint(1, most)):
-            kind = self.random.choice(["loop", "branch", "protected", "call", "text", *["value"] * 6]) if depth else "value"
+            kind = self.random.choice(["loop", "branch", "protected", "subroutine", "call", "text", "step", *["value"] * 6]) if depth else "value"
             if kind == "value":
                 type = self.random.choice("IJFDJD")
                 self.value(type)
                 self.anywhere(type)
+            elif kind == "step":
+                ints = [slot for slot, type in self.types.items() if type == "I" and slot not in self.locked]
+                if ints:
+                    self.put(f"iinc {self.random.choice(ints)} 7")
             elif kind == "text":
                 self.put('ldc "some text"')
                 self.anywhere("A")
@@ -128,6 +132,22 @@ class Method:
         self.steps(depth, 3)
         self.restore(before)
         self.put(f"{past}:")
+
+    def subroutine(self, depth):
+        """Called once or twice; the address may lie in the slot of a parameter."""
+        begin, past, before = self.label(), self.label(), dict(self.types)
+        free = [slot for slot in range(self.end) if slot not in self.locked]
+        address = self.random.choice(free) if free else self.end
+        self.end = max(self.end, address + 1)
+        self.put(*[f"jsr {begin}"] * self.random.choice([1, 2]), f"goto {past}", f"{begin}:")
+        self.store(address, "A")
+        del self.types[address]
+        self.locked.add(address)
+        self.steps(depth, 3)
+        self.locked.discard(address)
+        before = {slot: type for slot, type in before.items() if not slot <= address < slot + SIZE[type]}
+        self.restore(before)
+        self.put(f"ret {address}", f"{past}:")
 
     def protected(self, depth):
         begin, end, handler, past = (self.label() for _ in range(4))
