@@ -84,6 +84,10 @@ bool takes_literal(const cattr *c, const dunit *source, const dunit *literal) {
     return is_small || !(places & LIT_SMALL || Get_IMM32_OCCUPIED(c));
 }
 
+bool works_in_memory(int subop) {
+    return subop == OP_ADD || subop == OP_SUB || subop == OP_AND || subop == OP_OR || subop == OP_XOR;
+}
+
 // ---- Types
 
 const TypeOpcodes type_opcodes[8] = {

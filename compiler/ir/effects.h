@@ -23,6 +23,8 @@ bool loses_registers(const cattr *c);
 // Quadruple form: whether the machine code of `c` takes `literal` where it now reads the local `source`, one
 // of its own operands.
 bool takes_literal(const cattr *c, const dunit *source, const dunit *literal);
+// One instruction does `memory op= value` with this operator of ints.
+bool works_in_memory(int subop);
 
 // The opcodes for a value of a type; OPC_OTHERS where there is none.
 struct TypeOpcodes {

@@ -234,18 +234,8 @@ bool adjusts(const exprtable_entry &e, int load) {
     const auto is_loaded = [load](const Value &value) {
         return value.kind == Value::EXPRESSION && value.number == load;
     };
-    if (e.opc != OPC_IOP2) return false;
-    switch (e.subop) {
-        case OP_ADD:
-        case OP_AND:
-        case OP_OR:
-        case OP_XOR:
-            return is_loaded(e.src[0]) || is_loaded(e.src[1]);
-        case OP_SUB:
-            return is_loaded(e.src[0]);
-        default:
-            return false;
-    }
+    if (e.opc != OPC_IOP2 || !works_in_memory(e.subop)) return false;
+    return is_loaded(e.src[0]) || (e.subop != OP_SUB && is_loaded(e.src[1]));
 }
 
 // The value that a store leaves where the load would find it. Smaller types than int are cut, so they don't

@@ -285,10 +285,6 @@ bool is_same_place(const cattr *load, cattr *store) {
     }
 }
 
-bool works_in_memory(int subop) {
-    return subop == OP_ADD || subop == OP_SUB || subop == OP_AND || subop == OP_OR || subop == OP_XOR;
-}
-
 void fold_change(const Block &block, int position) {
     cattr *store = block.at(position);
     int before = position - 1;
