@@ -5,7 +5,7 @@
 // run: COMMONING_MASK=55555555
 // run: VORL_COMPILEOPT=NENTRYPAD;NCFLD;NBBSTRAIGHTENING;NLOPT2;NQCOPYPROPA_CLASSVAR
 // Values that look as if they were at hand: something in between has changed them, or would have thrown first. Fields
-// are longs and references, since ints are read again wherever they are needed.
+// are longs and references, since ints that nobody stores are read again wherever they are needed.
 public class CommonValues {
     long x, y;
     long wide;
