@@ -51,7 +51,8 @@ static void run_block_steps(methodinformation *m) {
     check_break_at(m->mb, GENCODE_OPTDRV_2 | GENCODE_OPTDRV_3);
     if (has_loops(A_NDUPLPCNTR)) run(9, "loop controller duplication", dup_loop_controllers(m));
     if (has_loops(A_NBBMERGE)) run(11, "block merging", join_blocks(m));
-    while (has_loops(A_NDUPLPCNTR) && unroll_short_loops(m))  // a loop around them may be one now
+    // A loop around short ones may be one then.
+    while (has_loops(A_NDUPLPCNTR) && has_loops(A_NBBMERGE) && unroll_short_loops(m))
         run(9, "short loops", join_blocks(m));
     if (!is_set(m, A_NNOTRED)) run(12, "not chains", reduce_not_chains(m));
     if (has_loops(A_NCOMMONING)) run(12, "loop optimization", loop_optimization(m));
