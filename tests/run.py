@@ -182,6 +182,9 @@ def main():
     jobs.append(("stress", test_unit, stress))
     jobs.append(("rooms", test_unit, [sys.executable, TESTS / "rooms.py", build]))
     jobs += [(program.source.stem, test_program, program) for program in all_programs(build)]
+    for word in words:
+        if not any(word in name for name, *_ in jobs):
+            sys.exit(f"check: no test's name holds {word}")
     if words:
         jobs = [job for job in jobs if any(word in job[0] for word in words)]
 
