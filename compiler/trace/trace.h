@@ -17,7 +17,7 @@ enum TraceChannel {
     TRACE_DEBUG,  // what the passes meet and decide; CODE, GEN and RT write there, too, when it is open
     TRACE_IL,     // the method after each step of an optimiser
     TRACE_CODE,   // each operation with its registers and instructions
-    TRACE_GEN,    // the method between the passes, its frame and its maps
+    TRACE_GEN,    // the method between the passes, its frame and its maps; CODE and RT write there, too
     TRACE_RT,     // what runtime and compile control do while programs run
     TRACE_MAP,    // where the code of each operation begins, with bytecode offset and line
     TRACE_CHANNELS
