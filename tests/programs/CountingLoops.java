@@ -56,6 +56,17 @@ public class CountingLoops {
         return (sum * 31 + left) * 31 + last;
     }
 
+    /** Once the inner loops are computed, the outer one does nothing but count. */
+    private static int whole(int from, int to, int by) {
+        int sum = by, left = to, i, j = 0;
+        for (i = from; i < to; i++) {
+            for (j = 7; j > 0; j--)
+                for (int k = 0; k < 10; k++) sum += by;
+            left -= 2;
+        }
+        return ((sum * 31 + left) * 31 + i) * 31 + j;
+    }
+
     private static int inEither(int n, boolean first) {
         int even = 0, all = 0;
         for (int i = 0; i < n; i++) {
@@ -128,7 +139,7 @@ public class CountingLoops {
                           {MIN, MIN + 4}, {MIN, MIN}, {0, 1000}, {-7, -2}};
         for (int r = 0; r < ranges.length; r++) {
             int from = ranges[r][0], to = ranges[r][1];
-            System.out.println(up(from, to, 7) + " " + up(from, to, MAX) + " " + down(to, from, 5));
+            System.out.println(up(from, to, 7) + " " + up(from, to, MAX) + " " + down(to, from, 5) + " " + whole(from, to, 7));
             if (from != MAX) System.out.println(atLeastOnce(from, to));
             if (to != MAX && to >= from) System.out.println(steps(from, to));
         }
