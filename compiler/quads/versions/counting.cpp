@@ -1,7 +1,6 @@
 // Loops that do nothing but count: what they leave is computed, and the loop goes.
 //
-//     for (i = 0; i < n; i++) k += 3;   ->   if (0 < n) { last = max(0 + 1, n); k += 3 * (last - 0); i =
-//     last; }
+//     for (i = 0; i < n; i++) k += 3;   ->   if (0 < n) { k += 3 * (max(0 + 1, n) - 0); i = max(0 + 1, n); }
 //
 // A loop that waits, or counts for ever, stays. Only counters that go by one are followed: whatever they
 // begin with, they meet their limit, and all that is computed is exact modulo 2^32, as in the loop.
