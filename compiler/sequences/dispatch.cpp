@@ -627,17 +627,6 @@ const bbattribute *dispatcher_behind(const inst_attr *ia, const bbattribute *bb,
     return to->try_region_no == bb->try_region_no && is_dispatcher(to) ? to : nullptr;
 }
 
-// The processor guesses where a jump through a table goes by what that very jump did before. So each case has
-// one of its own, in place of a jump to the one for all.
-void repeat_dispatcher(inst_attr *ia, const bbattribute *bb) {
-    ia->current_bb = bb->bb_id;
-    enter_scope(ia, bb->scope);
-    BB_reg_initialize(ia, bb->bb_id);
-    open_CS_scope(ia);
-    emit_operations(ia, bb, -1);
-    close_CS_scope(ia);
-}
-
 void check_size(const inst_attr *ia, const bbattribute *bb, int written) {
     if (ia->pass == 1) return;
     if (written > ia->bb_bytes[bb->bb_id])
@@ -645,6 +634,21 @@ void check_size(const inst_attr *ia, const bbattribute *bb, int written) {
                    ia->mb->fb.clazz->name, ia->mb->fb.name, ia->mb->fb.signature, ia->bb_bytes[bb->bb_id],
                    written);
     jit_assert(written <= ia->bb_bytes[bb->bb_id]);
+}
+
+// The processor guesses where a jump through a table goes by what that very jump did before. So each case has
+// one of its own, in place of a jump to the one for all.
+void repeat_dispatcher(inst_attr *ia, const bbattribute *bb) {
+    const uint8_t *const start = ia->CP;
+    const int32_t counted = ia->bb_bytes[bb->bb_id];
+    ia->current_bb = bb->bb_id;
+    enter_scope(ia, bb->scope);
+    BB_reg_initialize(ia, bb->bb_id);
+    open_CS_scope(ia);
+    emit_operations(ia, bb, -1);
+    close_CS_scope(ia);
+    ia->bb_bytes[bb->bb_id] = counted;  // of one copy: each is as long
+    check_size(ia, bb, ia->CP - start);
 }
 
 void emit_block(inst_attr *ia, bbattribute *bb, int next) {
