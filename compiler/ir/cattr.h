@@ -110,7 +110,6 @@ enum QuadFlags2 : uint16_t {
                                // CHECKCAST, INSTANCEOF: nothing extended the class when the code was made
     QF2_NULL_FAULTS = 0x0080,   // CHECKCAST: in place of the access that follows, from bytecode imm32
     QF2_WITHIN_RANGE = 0x0100,  // DOP2: also in a register, the result is within the range of a double
-                                // DOP1, DRETURN: so is the operand when it is used
 };
 
 // ---- Opcode and type nibble

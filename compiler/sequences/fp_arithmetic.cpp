@@ -295,7 +295,6 @@ static void apply(inst_attr *ia, int subop, int top) {
 void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, cattr **slot) {
     dunit old;
     const int top = get_fp_src_oprnd(ia, dying_if_overwritten(ia, src, dst, &old, slot), slot);
-    if ((*slot)->quadruple.quad_flags2 & QF2_WITHIN_RANGE) gen_keep_in_range(ia, top);
     apply(ia, subop, top);
     invalidate_lastuse_oprnd(ia, src);
     const bool is_exact = subop == OP_NEG || subop == OP_ABS || is_op_double(dst);

@@ -70,7 +70,6 @@ void gen_return_long(inst_attr *ia, const op_pair &value, cattr **slot) {
 
 void gen_return_fp(inst_attr *ia, const op_desc &value, cattr **slot) {
     const int top = get_fp_src_oprnd(ia, value, slot);
-    if ((*slot)->quadruple.quad_flags2 & QF2_WITHIN_RANGE) gen_keep_in_range(ia, top);
     drop_all_but(ia, {});
     pop_fp_cache_regs(ia, true);
     _free_fp_reg(ia, std::min(top, ia->hw_fp_stack_top - 1));  // from now on above the window

@@ -213,6 +213,68 @@ public class Growing {
         return all;
     }
 
+    /** Nobody knows which one is called. */
+    interface Step {
+        double next(double x);
+    }
+
+    static class Twice implements Step {
+        public double next(double x) { return x * 2; }
+    }
+
+    static class Both implements Step {
+        private final Step one, other;
+
+        Both(Step one, Step other) {
+            this.one = one;
+            this.other = other;
+        }
+
+        public double next(double x) { return one.next(x) + other.next(x); }
+    }
+
+    private static int steps(Step step) {
+        double x = 1;
+        int n = 0;
+        for (; x < Double.POSITIVE_INFINITY; n++) x = step.next(x);
+        return n;
+    }
+
+    private static double twoTo(int n) {
+        if (n == 0) return 1;
+        double half = twoTo(n - 1);
+        return half + half;
+    }
+
+    private static int largestExponent() {
+        int n = 0;
+        while (2 * Math.pow(2, n) < Double.POSITIVE_INFINITY) n++;
+        return n;
+    }
+
+    private static double average(double[] a) {
+        double sum = 0;
+        for (int i = 0; i < a.length; i++) sum += a[i];
+        return sum / a.length;
+    }
+
+    private static double cosine(double[] a, double[] b) {
+        double ab = 0, aa = 0, bb = 0;
+        for (int i = 0; i < a.length; i++) {
+            ab += a[i] * b[i];
+            aa += a[i] * a[i];
+            bb += b[i] * b[i];
+        }
+        return ab / Math.sqrt(aa * bb);
+    }
+
+    private static boolean isTooMuch(double a, double b) { return a + b == Double.POSITIVE_INFINITY; }
+
+    private static String totals(double x) {
+        double[] a = {x, x, x}, b = {1e170, 1, 2};
+        return " " + average(a) + " " + cosine(a, b) + " " + isTooMuch(x, x);
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -250,6 +312,9 @@ public class Growing {
         System.out.println("choices " + choices(100, 50) + " " + choices(200, 100) + ", rich in " + yearsToInfinity(7)
             + ", remainders " + remainders());
         System.out.println("lengths" + lengths() + ", means " + mean(1, 2) + " " + mean(1e200, 1e-200));
+        System.out.println("steps " + steps(new Twice()) + " " + steps(new Both(new Twice(), new Twice())) + ", quotient "
+            + twoTo(1025) / twoTo(1024) + ", exponent " + largestExponent());
+        System.out.println("totals" + totals(3) + totals(1e308) + totals(1e-200));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

@@ -68,6 +68,8 @@ T unary_operator(int op, T a) {
         if (op == OP_I2C) return static_cast<uint16_t>(a);
         if (op == OP_I2S) return static_cast<int16_t>(a);
         if (op == OP_NOT || op == OP_BOOLNOT) return a == 0;
+    } else if constexpr (std::is_floating_point_v<T>) {
+        if (op == OP_ROUND) return a;  // has the range of its type
     }
     jit_assert(!"an operator that the evaluator knows");
 }

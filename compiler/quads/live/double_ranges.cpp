@@ -3,11 +3,14 @@
 // The x87 unit has wider exponents: in a register, what is beyond the largest double is still finite, and
 // what is below the smallest one is not 0. To look at a result costs as much as to compute it. Ordinary
 // numbers leave the range step by step: from round to round, from call to call, or in a field that each call
-// changes. Marked is what a loop's next round, a caller or a compare finds of them:
+// changes. Marked is what a loop's next round or a compare finds of them:
 //
-//     while (x / 2 > 0) x /= 2;        return n * factorial(n - 1);        return share /= 2;
+//     while (x / 2 > 0) x /= 2;        while (halfShare() > 0) share /= 2;
 //
-// The dearer a look, the more it takes: a caller asks for all, a quotient only for what has grown here.
+// Others are looked at where they are read, by an operation of its own: what a method returns, and what a
+// loop has added up, which would cost too much in each of its rounds:
+//
+//     return n * factorial(n - 1);     for (...) s += a[i] * b[i];  return Math.sqrt(s);
 //
 // Needs the live sets.
 
@@ -18,6 +21,7 @@
 #include "ir/effects.h"
 #include "ir/local_set.h"
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/quads.h"
 #include "quads/simplify/constants.h"
 
@@ -32,8 +36,12 @@ enum Fact : uint16_t {
     FROM_ROUND = 8,   // what the loop's last round has left
     FROM_ANY = 15,
     FROM_OTHERS_THAN_MEMORY = FROM_ANY - FROM_MEMORY,
-    WIDE = 16,
-    SHOWN = 256,
+    ADDED_UP = 16,  // a loop's sum
+    WIDE = 32,
+    SHOWN = 1024,
+    // Only in the sets, the last one only in that of SHOWN:
+    BY_SUM = 16,    // it is the sum of numbers that need not be ordinary
+    ADDED_TO = 32,  // more will be added to it
 };
 
 bool is_double_local(const dunit *operand) {
@@ -51,30 +59,29 @@ bool keeps_distance(const cattr *c) {
     return does(c, P_COPIES) && is_double_local(dest_cattr(c));
 }
 
-bool is_root(const cattr *c) { return Get_OPC(c) == OPC_DOP1 && Get_SUBOP(c) == OP_SQRT; }
 bool brings_back(const cattr *c) {
-    return is_root(c) || (Get_OPC(c) == OPC_DOP2 && (Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM));
+    if (Get_OPC(c) == OPC_DOP1) return Get_SUBOP(c) == OP_SQRT;
+    return Get_OPC(c) == OPC_DOP2 && (Get_SUBOP(c) == OP_DIV || Get_SUBOP(c) == OP_REM);
 }
 
 // What a compare with the operand shows. Beside a constant of this block, other than 0 and infinity, that is
-// nothing: what is beyond the range compares as it would within.
+// nothing: what is beyond the range compares as it would within. Who names infinity asks for all.
 int shown_beside(const bbattribute *bb, int at, const dunit *operand) {
     while (--at >= 0) {
         const cattr *c = bb->code[at];
         if (Get_REMOVED(c) || !words_of(dest_cattr(c)).overlap(words_of(operand))) continue;
         if (Get_OPC(c) != OPC_DCONST) break;
-        return std::isnormal(constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real) ? 0 : FROM_ANY;
+        const double constant = constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real;
+        return std::isinf(constant) ? FROM_ANY | BY_SUM : std::isnormal(constant) ? 0 : FROM_ANY;
     }
     return FROM_OTHERS_THAN_MEMORY;
 }
 
-// s += a[i] * b[i] is not asked in each round, but once, here.
+// s += a[i] * b[i]
 bool adds_up(const cattr *c) {
     const dunit *sum = dest_cattr(c);
     return is_sum(c) && (is_same_value(sum, src1_cattr(c)) || is_same_value(sum, src2_cattr(c)));
 }
-bool asks_for_sum(const cattr *c) { return Get_OPC(c) == OPC_DRETURN || is_root(c); }
-bool is_sum_of_elements(int facts) { return facts & FROM_ROUND && facts & WIDE * FROM_MEMORY; }
 
 void keep_in_range(cattr *c) { c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE; }
 
@@ -127,13 +134,12 @@ struct Ranges {
     int shown_by(const bbattribute *bb, int at, const dunit *source) const {
         const cattr *c = bb->code[at];
         switch (Get_OPC(c)) {
-            case OPC_DRETURN:
-                return FROM_ANY;
             case OPC_DCMP2:
             case OPC_DCMP2_JMP:
                 return shown_beside(bb, at, source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c));
             default:  // a quotient or root brings it back as another number; a sum or product is asked itself
                 if (brings_back(c)) return FROM_CALLEE | FROM_ROUND;
+                if (adds_up(c) && is_same_value(dest_cattr(c), source)) return ADDED_TO;
                 return keeps_distance(c) ? shown(bb, at) : 0;
         }
     }
@@ -142,7 +148,11 @@ struct Ranges {
     int shown(const bbattribute *bb, int at) const {
         const dunit *value = dest_cattr(bb->code[at]);
         const bool has_rounds = carried[data_dunit(value)] && Is_inloop_bbattr(bb);  // perhaps several
-        int shown = has_rounds ? FROM_OTHERS_THAN_MEMORY : 0;
+        return shown_later(bb, at, value, has_rounds ? FROM_OTHERS_THAN_MEMORY : 0);
+    }
+
+    // Of a value that is there behind the operation.
+    int shown_later(const bbattribute *bb, int at, const dunit *value, int shown) const {
         bool is_stored = false, dies = false;
         for (int i = at + 1; i < bb->n_code && !dies; ++i) {
             cattr *c = bb->code[i];
@@ -157,10 +167,10 @@ struct Ranges {
             });
         }
         if (!dies) shown |= shown_behind(bb, data_dunit(value));
-        return shown && is_stored ? FROM_ANY : shown;  // memory would hold another number
+        return shown & ~ADDED_TO && is_stored ? FROM_ANY : shown;  // memory would hold another number
     }
 
-    void find_shown(const bbattribute *bb) {
+    void find_shown(bbattribute *bb) {
         std::fill_n(now, minfo->nlocals, false);  // whether the block has changed it
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
@@ -175,33 +185,66 @@ struct Ranges {
             if (!now[local]) learn(bb->bb_id, local, SHOWN * shown_behind(bb, local));
     }
 
-    // A sum of ordinary numbers stays where they are, but for one that doubles round by round, or call by
-    // call in memory.
+    // A sum of ordinary numbers stays where they are, but for one that doubles round by round or call by
+    // call.
     int facts_of(cattr *c) const {
         const bool loads = does(c, P_LOADS) && !does(c, P_MAKES_CONSTANT);
-        int some = Is_invoke_cattr(c) ? FROM_CALLEE : loads ? FROM_MEMORY : 0;
-        int all = FROM_ROUND | FROM_MEMORY;
+        int some = Is_call_cattr(c) ? FROM_CALLEE : loads ? FROM_MEMORY : 0;
+        int all = FROM_ANY - FROM_CALLER;
         for_each_source(c, [&](const dunit *source) {
             const int facts = is_double_local(source) ? now[data_dunit(source)] % SHOWN : 0;
             some |= facts;
             all &= facts;
         });
+        if (!keeps_distance(c)) some &= ~ADDED_UP;
         if (!can_leave_range(c)) return keeps_distance(c) ? some : some & FROM_ANY;
-        return some | WIDE * (is_sum(c) ? all : some & FROM_ANY);
+        return some | WIDE * (is_sum(c) ? all | BY_SUM : some & FROM_ANY);
     }
 
-    void mark(const bbattribute *bb) {
+    // What a loop has added up, and nobody adds to.
+    bool is_total(const bbattribute *bb, int at, const dunit *source) const {
+        if (!(now[data_dunit(source)] & ADDED_UP)) return false;
+        return Get_lastuse_tag(tag_dunit(source)) || !(shown_later(bb, at, source, 0) & ADDED_TO);
+    }
+
+    // Whether the operand must be looked at before it is used.
+    bool asks(const bbattribute *bb, int at, const dunit *source) const {
+        if (!is_double_local(source) || now[data_dunit(source)] % SHOWN < WIDE) return false;
+        if (Get_OPC(bb->code[at]) == OPC_DRETURN) return true;
+        const int shown = shown_by(bb, at, source);
+        const bool computes = can_leave_range(bb->code[at]) && !(shown & ADDED_TO);
+        return shown & BY_SUM || ((computes || shown & FROM_ANY) && is_total(bb, at, source));
+    }
+
+    void look_before(bbattribute *bb, int at, int local) {
+        cattr *look = new_operation(minfo, bb->code[at], OPC_DOP1);
+        look->index = OP_ROUND;
+        read_local(look, local, QTYPE_DOUBLE);
+        write_local(look, local, QTYPE_DOUBLE);
+        cattr **code = wmem_new<cattr *>(minfo->wsid, bb->n_code + 1);
+        *std::copy_n(bb->code, at, code) = look;
+        std::copy(bb->code + at, bb->code + bb->n_code, code + at + 1);
+        bb->code = code;
+        ++bb->n_code;
+        ++minfo->n_code;
+        now[local] &= FROM_ANY;
+    }
+
+    void mark(bbattribute *bb) {
         std::copy_n(&entry_facts(bb->bb_id, 0), minfo->nlocals, now);
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
-            const dunit *source = src1_cattr(c);
-            if (asks_for_sum(c) && is_double_local(source) && is_sum_of_elements(now[data_dunit(source)]))
-                keep_in_range(c);
+            for_each_source(c, [&](const dunit *source) {
+                if (asks(bb, i, source)) look_before(bb, i++, data_dunit(source));
+            });
             if (!is_double_local(dest_cattr(c))) continue;
             int facts = facts_of(c);
             int wide = facts / WIDE;
-            if (is_sum_of_elements(facts) && adds_up(c)) wide &= ~FROM_MEMORY;
+            if (carried[GET_DEST(c)] && adds_up(c)) {  // who reads the total asks
+                wide &= FROM_ROUND | FROM_CALLEE;
+                facts |= ADDED_UP;
+            }
             if (wide && can_leave_range(c) && wide & shown(bb, i)) {
                 keep_in_range(c);
                 facts &= FROM_ANY;
@@ -221,8 +264,8 @@ void mark_growing(methodinformation *minfo) {
                   wmem_new<uint16_t>(minfo->wsid_local, n), wmem_new<uint8_t>(minfo->wsid_local, n), false};
     std::fill_n(&ranges.entry_facts(1, 0), minfo->args_size, FROM_CALLER);
     for (int i = 0; i < minfo->n_loops; ++i) ranges.find_carried(minfo->loop_table[i]);
-    const auto visit_all = [&](void (Ranges::*visit)(const bbattribute *)) {
-        until_stable(reachable_blocks(minfo), [&](const bbattribute *bb) {
+    const auto visit_all = [&](void (Ranges::*visit)(bbattribute *)) {
+        until_stable(reachable_blocks(minfo), [&](bbattribute *bb) {
             ranges.changed = false;
             (ranges.*visit)(bb);
             return ranges.changed;
