@@ -92,6 +92,7 @@ struct Ranges {
     uint16_t *at_entry;  // by block and local: what is known of the value that the block begins with
     uint16_t *now;       // by local: ... of the one that it has within a block
     uint8_t *carried;    // by local: whether some loop finds it again in its next round
+    int32_t *places;     // by block: where it stands in the order of all
     bool changed;
 
     uint16_t &entry_facts(int bb, int local) const { return at_entry[bb * minfo->nlocals + local]; }
@@ -121,8 +122,13 @@ struct Ranges {
             const loopattribute *level = loop->inner[i];
             find_carried(level, minfo->bb_table[level->ent ? level->ent : level->top_index]);
         }
-        for (int i = 0; !Is_valid_loop(loop) && i < loop->outer->n_bb; ++i)  // it has several entries
-            find_carried(loop->outer, loop->outer->bb_table[i]);
+        // Others have several entries: a round begins where an edge leads back.
+        for (int i = 0; !Is_valid_loop(loop) && i < loop->outer->n_bb; ++i) {
+            const bbattribute *bb = loop->outer->bb_table[i];
+            for_each_successor(bb, [&](int to) {
+                if (places[to] <= places[bb->bb_id]) find_carried(loop->outer, minfo->bb_table[to]);
+            });
+        }
     }
 
     int shown_behind(const bbattribute *bb, int local) const {
@@ -260,8 +266,13 @@ struct Ranges {
 
 void mark_growing(methodinformation *minfo) {
     const int n = minfo->nlocals;
-    Ranges ranges{minfo, wmem_new<uint16_t>(minfo->wsid_local, minfo->n_bb * n),
-                  wmem_new<uint16_t>(minfo->wsid_local, n), wmem_new<uint8_t>(minfo->wsid_local, n), false};
+    Ranges ranges{minfo,
+                  wmem_new<uint16_t>(minfo->wsid_local, minfo->n_bb * n),
+                  wmem_new<uint16_t>(minfo->wsid_local, n),
+                  wmem_new<uint8_t>(minfo->wsid_local, n),
+                  wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
+                  false};
+    for (int i = 0; i < minfo->n_dfs_list; ++i) ranges.places[minfo->dfs_list[i]] = i;
     std::fill_n(&ranges.entry_facts(1, 0), minfo->args_size, FROM_CALLER);
     for (int i = 0; i < minfo->n_loops; ++i) ranges.find_carried(minfo->loop_table[i]);
     const auto visit_all = [&](void (Ranges::*visit)(bbattribute *)) {
