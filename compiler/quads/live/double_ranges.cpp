@@ -173,7 +173,8 @@ struct Ranges {
             });
         }
         if (!dies) shown |= shown_behind(bb, data_dunit(value));
-        return shown & ~ADDED_TO && is_stored ? FROM_ANY : shown;  // memory would hold another number
+        return shown & ~ADDED_TO && is_stored ? FROM_ANY | BY_SUM
+                                              : shown;  // memory would hold another number
     }
 
     void find_shown(bbattribute *bb) {
@@ -196,7 +197,7 @@ struct Ranges {
     int facts_of(cattr *c) const {
         const bool loads = does(c, P_LOADS) && !does(c, P_MAKES_CONSTANT);
         int some = Is_call_cattr(c) ? FROM_CALLEE : loads ? FROM_MEMORY : 0;
-        int all = FROM_ANY - FROM_CALLER;
+        int all = FROM_ROUND | FROM_CALLEE;
         for_each_source(c, [&](const dunit *source) {
             const int facts = is_double_local(source) ? now[data_dunit(source)] % SHOWN : 0;
             some |= facts;
