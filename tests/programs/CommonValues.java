@@ -185,7 +185,7 @@ public class CommonValues {
     // Loops that wait for another thread
     static Object done;
     Object ready;
-    static final int WAITS = 39;
+    static final int WAITS = 40;
     static final Object[] box = new Object[2];
     static final int[] cells = new int[1];
     static final int[] limit = {Integer.MAX_VALUE};
@@ -219,6 +219,13 @@ public class CommonValues {
             for (int i = 0; i <= n; i++) sum += linked[0].x;
         } catch (NullPointerException e) {
         }
+        return sum;
+    }
+    static int shares(int n, int by) {
+        int sum = 0;
+        int[] now;
+        for (int i = 0; i < n; i++)
+            if ((now = latest)[0] != 0) sum += now[1] / by;
         return sum;
     }
     /** Each round has a test, but the largest int always meets the other one. */
@@ -466,6 +473,13 @@ public class CommonValues {
                 n = 1000000000;
                 for (int i = 0; i < n; i++) n = cells[0] == 0 ? 1000000000 : 0;
                 if (n != 0) return;
+                break;
+            case 39:  // in an array that is replaced, and has a name
+                try {
+                    shares(1000000000, 0);
+                    return;
+                } catch (ArithmeticException e) {
+                }
                 break;
             default:
                 CommonValues p = this;

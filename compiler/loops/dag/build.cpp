@@ -306,7 +306,7 @@ void note_changes(Builder &b, const cattr *c, DAGnodeT *node) {
 // `n_making` as in `dag_operation`: a reading that nothing can replace is one of its own.
 DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, int i, int n_making) {
     DAGnodeT *memory = memory_read(c) ? b.table[memory_slot(b, c)] : nullptr;
-    const bool pure = is_pure(c) && (!memory || n_making > 0);
+    const bool repeats = is_pure(c), pure = repeats && (!memory || n_making > 0);
     DAGlistT *&list =
         b.same_hash[(Get_OPC(c) * 7 + c->index + (args.empty() || !args[0].node ? 0 : args[0].node->id)) %
                     64];
@@ -318,12 +318,14 @@ DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, i
     node->bcidx = i;
     node->memory = memory;
     node->nest = b.block->bb->nest_level;
-    if (pure) {
-        push(b.pool, list, node);
-        node->attr |= DNODE_PURE;
+    if (repeats) {  // replaced or not: a loop that asks for it may be waiting
         node->nest = memory ? memory->nest : ALL_LEVELS;
         for (const StackValue &arg : args)
             node->nest = std::min<int>(node->nest, arg.node ? arg.node->nest : b.block->bb->nest_level);
+    }
+    if (pure) {
+        push(b.pool, list, node);
+        node->attr |= DNODE_PURE;
         if (args.empty() && !memory) node->attr |= DNODE_LEAF;
     }
     if (may_raise(b, c, args)) node->attr |= DNODE_EXCEPTIONABLE;
