@@ -275,6 +275,37 @@ public class Growing {
         return " " + average(a) + " " + cosine(a, b) + " " + isTooMuch(x, x);
     }
 
+    /** Only the caller knows that the limit is infinite. */
+    private static int addends(double[] a, double limit) {
+        double sum = 0;
+        int n = 0;
+        for (; sum < limit && n < 3000; n++) sum += a[0];
+        return n;
+    }
+
+    private static int integers() {
+        double x = 1;
+        int n = 0;
+        for (; x < Double.POSITIVE_INFINITY && n < 3000; n++) x = Math.rint(x * 2);
+        return n;
+    }
+
+    private static int afterEachRound() {
+        double x = 1;
+        int n = 0;
+        for (;;) {
+            try {
+                if (n > 3000) return -n;
+            } finally {
+                x *= 2;
+                n++;
+                if (x == Double.POSITIVE_INFINITY) return n;
+            }
+        }
+    }
+
+    private static boolean isShorter(double[] a, double[] b) { return a[0] * a[0] + a[1] * a[1] < b[0] * b[0] + b[1] * b[1]; }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -315,6 +346,9 @@ public class Growing {
         System.out.println("steps " + steps(new Twice()) + " " + steps(new Both(new Twice(), new Twice())) + ", quotient "
             + twoTo(1025) / twoTo(1024) + ", exponent " + largestExponent());
         System.out.println("totals" + totals(3) + totals(1e308) + totals(1e-200));
+        double[] a = {1e200, 1e307}, b = {1e250, 1};
+        System.out.println("limits " + addends(new double[] {1e307}, Double.POSITIVE_INFINITY) + " " + integers() + " "
+            + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

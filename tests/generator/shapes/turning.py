@@ -1,0 +1,37 @@
+"""Doubles that grow for some rounds and shrink in the others: what was infinite or 0 stays it."""
+
+RULES = r"""
+code: $start $loop3 return $answer; | $start $loop3 $loop3 return $answer;
+start: limit = 1 / 0.0; f = d = e = r = q = 1; o.d = sd = da[1] = 2; k = w = n & 63;
+type: double
+variables+: double r = 1 | double q = 1 | double f = 1 | double limit = 1 | double[] da = new double[9]
+members+:
+    static double sd = 1;
+    static double times(double x, double f) { return x * f; }
+    static double same(double x) { return x; }
+d: d | e | r | q
+i: k | w
+a: b
+answer: d + (e > r ? 1 : 2) + (q == r ? 4 : 0) + k
+# Powers of two, so that every number is exact
+factor: f = ($i & 31) < 16 ? 1.2676506002282294e30 : 7.888609052210118e-31;
+    f = $i % 40 < 20 ? 1.2676506002282294e30 : 7.888609052210118e-31;
+any: $d | $d | $d | $d | -$d | Math.abs($d) | Math.rint($d) | o.d | sd | da[1] | same($d)
+test: ($i & 3) == 0 | $d > 0 | $d < $d | b[w & 15] > 3 | (k & 7) > 5 | $d == 1 / 0.0 | $d < limit | $far < $far | $far == limit
+far: $d * f | $place * $place | $place * $d | $place + $place | $d
+place: o.d | sd | da[1]
+step:
+ *6 $d = $d * f;
+ *2 $d *= f; | $d = $any; | $d += f > 1 ? 8.98846567431158e307 : 0;
+    o.d = $d * f; | sd *= f; | da[1] = $d; | $d = times($d, f); | if ($test) { $step } | if ($test) { $step } else { $step }
+    { double @t = $d; $d = $d; $d = @t * f; } | switch (k & 3) { case 0: $step case 1: $step break; default: $step }
+    try { $step b[w & 31]++; $step } catch (RuntimeException @x) { $step } | if ($test) break; | if ($test) continue;
+    if ($i > 1000) return $answer;
+steps: $step | $step $step | $step $loop | $loop $step | $step $loop $step
+loop:
+    for (int @k = 0; @k < 50; @k++) { k++; $factor $steps }
+    for (int @k = 0; @k < 3; @k++) { $steps }
+    { int @k = 0; do { w++; $factor $steps } while (++@k < 45); }
+    { int @k = 0; do { $steps } while (++@k < 2); }
+    while (--fuel > 0) { w++; k += 3; $factor $steps }
+"""
