@@ -306,11 +306,11 @@ void note_changes(Builder &b, const cattr *c, DAGnodeT *node) {
 // `n_making` as in `dag_operation`: a reading that nothing can replace is one of its own.
 DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, int i, int n_making) {
     DAGnodeT *memory = memory_read(c) ? b.table[memory_slot(b, c)] : nullptr;
-    const bool repeats = is_pure(c), pure = repeats && (!memory || n_making > 0);
+    const bool repeats = is_pure(c), shares = repeats && (!memory || n_making > 0);
     DAGlistT *&list =
         b.same_hash[(Get_OPC(c) * 7 + c->index + (args.empty() || !args[0].node ? 0 : args[0].node->id)) %
                     64];
-    if (pure)
+    if (shares)
         if (DAGnodeT *node = find_same(b, list, c, args, memory, i)) return node;
 
     DAGnodeT *node = new_node(b, Get_OPC(c), c, args);
@@ -323,7 +323,7 @@ DAGnodeT *find_or_make(Builder &b, cattr *c, std::span<const StackValue> args, i
         for (const StackValue &arg : args)
             node->nest = std::min<int>(node->nest, arg.node ? arg.node->nest : b.block->bb->nest_level);
     }
-    if (pure) {
+    if (shares) {
         push(b.pool, list, node);
         node->attr |= DNODE_PURE;
         if (args.empty() && !memory) node->attr |= DNODE_LEAF;

@@ -68,7 +68,7 @@ enum DnodeBits : uint32_t {
     DNODE_STORE = 0x00001000,          // gives `oprnd` a new value
     DNODE_ENTRYPAD = 0x00010000,       // computed in an entry pad
     DNODE_EXCEPTIONABLE = 0x04000000,  // may raise
-    DNODE_PURE = 0x08000000,           // the same whenever it is done with these operands and this memory
+    DNODE_PURE = 0x08000000,           // once is enough for all with these operands and this memory
 };
 inline bool Is_leaf_dnode(const DAGnodeT *n) { return n->attr & DNODE_LEAF; }
 inline bool Is_store_dnode(const DAGnodeT *n) { return n->attr & DNODE_STORE; }
