@@ -230,12 +230,28 @@ public class Floats {
         double own;
     }
 
+    /** Each round finds the range of its type, also where the rounds are so few that no loop is left. */
+    private static double length(double[] v) {
+        double sum = 0;
+        for (int i = 0; i < 3; i++) sum += v[i] * v[i];
+        return Math.sqrt(sum);
+    }
+
+    private static double mean(double[] v) {
+        double sum = 0;
+        for (int i = 0; i < 3; i++) sum = v[i] + sum;
+        return sum / 3;
+    }
+
     public static void main(String[] args) {
         stored(new Floats(), 1e300, 1e10, INFINITY);
         stored(new Floats(), 1e-300, 1e-100, 0);
         final double smallest = Double.longBitsToDouble(1L << 52);  // half of it has one bit less
         stored(new Floats(), Double.longBitsToDouble((1L << 52) + 1), .5, smallest);
         stored(new Floats(), Double.longBitsToDouble((2L << 52) - 1), .5, 2 * smallest);
+        double[] large = {1e308, 1e308, 1e308};
+        Check.equal("length", length(large), INFINITY);
+        Check.equal("mean", mean(large), INFINITY);
         Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
         Check.equal("beside unread", besideUnread(8), 19);
         special();

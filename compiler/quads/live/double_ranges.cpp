@@ -123,6 +123,12 @@ struct Ranges {
         return is_double_local(operand) ? now[data_dunit(operand)] : 0;
     }
 
+    // x *= 2: where the rounds of a short loop stand one behind the other, no loop tells.
+    bool changes_itself(const cattr *c) const {
+        return GET_DEST(c) < minfo->nlocals_before_quad &&
+               (is_same_value(dest_cattr(c), src1_cattr(c)) || is_same_value(dest_cattr(c), src2_cattr(c)));
+    }
+
     int facts_of_result(cattr *c) const {
         if (Get_OPC(c) == OPC_DCONST) {
             const double value = constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real;
@@ -135,7 +141,7 @@ struct Ranges {
         });
         if (keeps_distance(c)) return some & LASTING;
         if (!can_leave_range(c)) return some & GROWN;
-        const int grown = Get_SUBOP(c) == OP_MUL ? some & GROWN : all;
+        const int grown = changes_itself(c) ? GROWN : Get_SUBOP(c) == OP_MUL ? some & GROWN : all;
         if (c->quadruple.quad_flags2 & QF2_WITHIN_RANGE) return grown;
         const int beyond = is_sum(c) ? (some & BEYOND) | TOO_LARGE : BEYOND;
         return beyond | grown | (anywhere[GET_DEST(c)] & CARRIED);
