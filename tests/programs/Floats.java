@@ -243,6 +243,13 @@ public class Floats {
         return sum / 3;
     }
 
+    /** Ends when what it tries leaves the range. */
+    private static int doublings(double x) {
+        int n = 0;
+        for (; (x * 2 + 1) / 2 <= x + 1 && n < 2000; n++) x *= 2;
+        return n;
+    }
+
     public static void main(String[] args) {
         stored(new Floats(), 1e300, 1e10, INFINITY);
         stored(new Floats(), 1e-300, 1e-100, 0);
@@ -252,6 +259,7 @@ public class Floats {
         double[] large = {1e308, 1e308, 1e308};
         Check.equal("length", length(large), INFINITY);
         Check.equal("mean", mean(large), INFINITY);
+        Check.equal("doublings", doublings(1), 1023);
         Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
         Check.equal("beside unread", besideUnread(8), 19);
         special();

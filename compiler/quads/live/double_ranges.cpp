@@ -137,7 +137,7 @@ struct Ranges {
         int some = Is_call_cattr(c) ? GROWN : 0, all = GROWN;
         for_each_source(c, [&](const dunit *source) {
             some |= facts_of(source);
-            all &= facts_of(source);
+            if (!(facts_of(source) & (ZERO | ORDINARY))) all &= facts_of(source);
         });
         if (keeps_distance(c)) return some & LASTING;
         if (!can_leave_range(c)) return some & GROWN;
