@@ -249,6 +249,11 @@ public class Floats {
         for (; (x * 2 + 1) / 2 <= x + 1 && n < 2000; n++) x *= 2;
         return n;
     }
+    private static int halvings(double x) {
+        int n = 0;
+        for (; x / 2 * 2 == x && n < 2000; n++) x /= 2;
+        return n;
+    }
 
     public static void main(String[] args) {
         stored(new Floats(), 1e300, 1e10, INFINITY);
@@ -260,6 +265,7 @@ public class Floats {
         Check.equal("length", length(large), INFINITY);
         Check.equal("mean", mean(large), INFINITY);
         Check.equal("doublings", doublings(1), 1023);
+        Check.equal("halvings", halvings(1), 1074);
         Check.equal("crowded", crowded(), 2 - 3 * 4.0 + 5 / 6.0 - 7);
         Check.equal("beside unread", besideUnread(8), 19);
         special();

@@ -8,8 +8,9 @@
 //     what a method returns                       return n * factorial(n - 1);
 //     what is compared                            if (a * b < c) ...
 //     a loop's sum, when others compute with it   for (...) s += a[i] * b[i];  return Math.sqrt(s);
-//     a product of what rounds or calls have
-//     made, before a quotient or root             factorial(n) / (factorial(k) * factorial(n - k))
+//     a product of what rounds or calls have      factorial(n) / (factorial(k) * factorial(n - k))
+//     made, before a quotient, a root or a
+//     constant factor                             while (x / 2 * 2 == x) x /= 2;
 //
 // The first is marked where it is computed. The others are looked at where they are read, by an operation of
 // its own.
@@ -147,6 +148,12 @@ struct Ranges {
         return beyond | grown | (anywhere[GET_DEST(c)] & CARRIED);
     }
 
+    // x / 2 * 2
+    bool scales(const cattr *c) const {
+        return Get_OPC(c) == OPC_DOP2 && Get_SUBOP(c) == OP_MUL &&
+               (facts_of(src1_cattr(c)) | facts_of(src2_cattr(c))) & ORDINARY;
+    }
+
     // Whether the operand must be looked at before it is used.
     bool asks(const cattr *c, const dunit *source) const {
         const int facts = facts_of(source);
@@ -162,7 +169,7 @@ struct Ranges {
                 return facts & TOO_SMALL || !(facts_of(other) & ZERO);
             }
             default:
-                if (brings_back(c) && facts & (CARRIED | GROWN)) return true;
+                if (facts & (CARRIED | GROWN) && (brings_back(c) || scales(c))) return true;
                 return can_leave_range(c) && facts & CARRIED && !adds_to(source, c);
         }
     }
