@@ -26,12 +26,12 @@ int cost_of(const DAGnodeT *node) {
 }
 
 // What each round of the innermost level computes anew though it does not change.
-int saved_in_round(const nodepool *np, const dominators &dominators) {
+int saved_in_round(const nodepool *np) {
     const loopattribute *level = np->loop->inner[0];
     const auto is_in_each_round = [&](const bbattribute *bb) {
         for (const bblist *from = level->pre_entry; from; from = from->next)
             if (Is_inloop_bbattr(from->bb) && from->bb->loop_id == np->loop->id &&
-                from->bb->nest_level == 0 && !dominators.dominates(bb->bb_id, from->bb->bb_id))
+                from->bb->nest_level == 0 && !np->dominated.dominates(bb->bb_id, from->bb->bb_id))
                 return false;
         return true;
     };
@@ -71,15 +71,15 @@ bool is_small(const loopattribute *level) {
 }  // namespace
 
 int split_first_rounds(methodinformation *minfo) {
-    const dominators dominators = find_dominators(minfo);
+    const dominators dominated = find_dominators(minfo);
     bool changed = false;
     for (int i = 0; i < minfo->n_loops; ++i) {
         const loopinformation *loop = minfo->loop_table[i];
         if (!Is_valid_loop(loop) || !loop->inner[0]->entry_pad || !is_small(loop->inner[0])) continue;
         const WorkScope analysis(minfo->wsid_local);
         nodepool np;
-        if (!gen_looprange_dag(minfo, &np, loop)) continue;
-        const int saved = saved_in_round(&np, dominators);
+        if (!gen_looprange_dag(minfo, &np, loop, dominated)) continue;
+        const int saved = saved_in_round(&np);
         print_debugfile_minfo(minfo, "##### loop %d: each round repeats %d\n", loop->id, saved);
         dump_nodepool(&np, minfo->debug_file);
         if (saved < LEAST_SAVED) continue;

@@ -102,7 +102,7 @@ void check_method(methodblock *mb, ExecEnv *ee) {
     for (int i = 0; i < minfo->n_loops; ++i) {
         nodepool np;
         if (!Is_valid_loop(minfo->loop_table[i])) continue;
-        const bool built = gen_looprange_dag(minfo, &np, minfo->loop_table[i]);
+        const bool built = gen_looprange_dag(minfo, &np, minfo->loop_table[i], find_dominators(minfo));
         CHECK_CASE(built, mb->fb.name);
         if (!built) continue;
         fill_entry_pads(&np);

@@ -528,7 +528,6 @@ Builder start(methodinformation *minfo, nodepool *np, const loopinformation *loo
     *np = {};
     np->minfo = minfo;
     np->loop = loop;
-    if (loop) np->dominated = find_dominators(minfo);
     np->nlocals = minfo->nlocals;
     np->n_blocks = n_blocks;
     np->blocks = wmem_new<dag_block>(b.pool, n_blocks);
@@ -544,9 +543,11 @@ bool gen_bbdag(methodinformation *minfo, nodepool *np, bbattribute *bb) {
     return build(b);
 }
 
-bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop) {
+bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop,
+                       const dominators &dominated) {
     const loopattribute *outer = loop->outer;
     Builder b = start(minfo, np, loop, outer->n_bb);
+    np->dominated = dominated;
     int n_code = 0;
     for (int i = 0; i < outer->n_bb; ++i) n_code += outer->bb_table[i]->n_code;
     return n_code <= MOST_OPERATIONS && order_blocks(b) && build(b);

@@ -134,7 +134,8 @@ inline bool Is_cached_here(const nodepool *np, const DAGnodeT *n, const bbattrib
 
 // Build the graph. False: the region holds something unusual and is to be left as it is.
 bool gen_bbdag(methodinformation *minfo, nodepool *np, bbattribute *bb);
-bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop);
+bool gen_looprange_dag(methodinformation *minfo, nodepool *np, const loopinformation *loop,
+                       const dominators &dominated);
 
 // Until here no operation is replaced, and there are no pads. What leaves the loop comes first.
 void fill_entry_pads(nodepool *np);

@@ -130,10 +130,11 @@ int common_loops(methodinformation *minfo) {
         keep_common_values(&np);
         if (write_back(&np)) n_cache = std::max(n_cache, np.n_cache);
     };
+    const dominators dominated = find_dominators(minfo);
     for (int i = 0; i < minfo->n_loops; ++i) {
         const loopinformation *loop = minfo->loop_table[i];
         nodepool np;
-        if (Is_valid_loop(loop) && gen_looprange_dag(minfo, &np, loop)) {
+        if (Is_valid_loop(loop) && gen_looprange_dag(minfo, &np, loop, dominated)) {
             if (!is_set(minfo, A_NENTRYPAD)) fill_entry_pads(&np);
             finish(np);
             continue;
