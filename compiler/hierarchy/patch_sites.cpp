@@ -1,7 +1,6 @@
 // Patch sites: one instruction that does nothing, or tests the receiver for null, and becomes a jump.
 //
-// The jump leads to code that makes the general call. Other threads may be running the site; it lies within a
-// cache line.
+// The jump leads to code that makes the general call. Other threads may be running the site.
 
 #include <cstring>
 #include <span>

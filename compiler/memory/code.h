@@ -65,11 +65,16 @@ struct code_info {
 bool alloc_nccb(ClassClass *cb);
 
 // ---- running_code.cpp
+// A processor fetches code piece by piece, also within a cache line. What another one writes meanwhile comes
+// as a whole only where it lies within so many aligned bytes.
+constexpr int FETCHED_AT_ONCE = 8;
 // Replaces an instruction that other threads may be running. Those that come by meanwhile wait there; once it
-// returns, all threads run the new one. The first two bytes lie within a cache line.
+// returns, all threads run the new one. Its head must be fetched at once.
+constexpr int CODE_HEAD = 2;
 void replace_running_code(uint8_t *site, const uint8_t *code, int n);
-// A word within an instruction that other threads may be running, such as a call's distance. It lies within a
-// cache line, but on no boundary: only a locked instruction writes it in one piece on every processor.
+// A word within an instruction that other threads may be running, such as a call's distance. It must be
+// fetched at once, but lies on no boundary: only a locked instruction writes it in one piece on every
+// processor.
 inline void replace_word(void *place, uint32_t word) {
     asm volatile("xchgl %0, %1" : "+r"(word), "+m"(*static_cast<uint32_t *>(place)) : : "memory");
 }

@@ -59,11 +59,10 @@ void gen_gate_routine(methodblock *mb) {
     mb->CompiledCode = gate + GATE_STUB;
 }
 
-// Other threads may be running the gate. Where they could see half of a distance, since it does not lie
-// within a cache line, the jump stays as it is: what it leads to looks at `never_compile` first.
+// Other threads may be running the gate. Where they could see half of a distance, since it is not fetched at
+// once, the jump stays as it is: what it leads to looks at `never_compile` first.
 static void redirect_jump(char *at, const void *target) {
-    constexpr int CACHE_LINE = 64;
-    if (reinterpret_cast<uintptr_t>(at + 1) % CACHE_LINE <= CACHE_LINE - 4)
+    if (reinterpret_cast<uintptr_t>(at + 1) % FETCHED_AT_ONCE <= FETCHED_AT_ONCE - 4)
         replace_word(at + 1, static_cast<const char *>(target) - (at + JUMP_SIZE));
 }
 

@@ -124,7 +124,7 @@ static void gen_late_interface_call(inst_attr *ia, const cattr *c) {
     const int pool = work_register(ia, RM_EBX), index = work_register(ia, RM_EDI);
     _gen_move_gr_i4(ia, pool, intptr_t(caller_of(ia)->fb.clazz->constantpool));
     _gen_move_gr_i4(ia, index, Get_INVOKE_INDEX(c));
-    keep_in_cache_line(ia, 1, 4);
+    keep_whole(ia, 1, 4);
     _gen_call_runtime(ia, ofs_invokeinterface);
     for (uint32_t word : {TARGET_PATCHED_LATER, new_data_cell(ia, 0), uint32_t(Get_INVOKE_ARGS(c))})
         _gen_raw_dword(ia, word);

@@ -33,7 +33,7 @@ static void call_stub(inst_attr *ia, const direct_call &call) {
     record->sp_offset = current_sp_offset_ia_md(ia);
     record->place = ia->md.place;
     ia->direct_calls = record;
-    keep_in_cache_line(ia, 1, 4);
+    keep_whole(ia, 1, 4);
     _gen_call(ia, TARGET_PATCHED_LATER);
     record->return_address = ia->CP;
 }

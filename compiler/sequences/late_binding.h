@@ -8,8 +8,8 @@
 
 // Pads so that the `size` bytes that stand `lead` bytes behind the padding can be replaced at once: other
 // processors see all of them or none.
-void keep_in_cache_line(inst_attr *ia, int lead, int size);
-int padding_to_line(const inst_attr *ia, int lead, int size);  // how many bytes; in the first pass, at most
+void keep_whole(inst_attr *ia, int lead, int size);
+int padding_to_keep_whole(const inst_attr *ia, int lead, int size);  // in the first pass, what it is at most
 
 // Around a site's call of its gate.
 template <size_t N>

@@ -6,6 +6,7 @@
 
 #include <initializer_list>
 
+#include "memory/code.h"
 #include "memory/pool.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -44,16 +45,14 @@ struct resolve_site {
     late_access access;
 };
 
-constexpr int CACHE_LINE = 64;
-
-int padding_to_line(const inst_attr *ia, int lead, int size) {
+int padding_to_keep_whole(const inst_attr *ia, int lead, int size) {
     if (ia->pass == 1) return size - 1;
-    const int in_line = (uintptr_t(ia->CP) + lead) % CACHE_LINE;
-    return in_line + size > CACHE_LINE ? CACHE_LINE - in_line : 0;
+    const int place = (uintptr_t(ia->CP) + lead) % FETCHED_AT_ONCE;
+    return place + size > FETCHED_AT_ONCE ? FETCHED_AT_ONCE - place : 0;
 }
 
-void keep_in_cache_line(inst_attr *ia, int lead, int size) {
-    const int padding = padding_to_line(ia, lead, size);
+void keep_whole(inst_attr *ia, int lead, int size) {
+    const int padding = padding_to_keep_whole(ia, lead, size);
     if (ia->pass == 1)
         count_bytes(ia, padding);
     else
@@ -86,8 +85,7 @@ static late_access new_access(const inst_attr *ia, const cattr *c, int index) {
 static void gen_site(inst_attr *ia, late_access access) {
     UnscheduledCode here(ia);
     access.sp_offset = current_sp_offset_ia_md(ia) - 4;
-    constexpr int HEAD = 2;  // the runtime replaces the first two bytes last
-    keep_in_cache_line(ia, 0, HEAD);
+    keep_whole(ia, 0, CODE_HEAD);
     _gen_call(ia, TARGET_PATCHED_LATER);
     print_codefile_ia(ia, "  register_resolve_code_backpatch\n");
     auto *site = wmem_new<resolve_site>(ia->minfo->wsid);

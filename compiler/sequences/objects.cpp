@@ -240,7 +240,7 @@ void gen_call_gate(inst_attr *ia, int slot, int eax, int index, const op_desc &d
     {
         UnscheduledCode here(ia);
         if (!has_object) _gen_move_gr_i4(ia, eax, index);
-        keep_in_cache_line(ia, 1, 4);  // the call is redirected after its first use
+        keep_whole(ia, 1, 4);  // the call is redirected after its first use
         _gen_call_runtime(ia, slot);
     }
     if (has_object) discard(ia, named);

@@ -26,7 +26,7 @@ static uint8_t *gen_patchable(inst_attr *ia, int receiver) {
     constexpr int DS_PREFIX = 0x3E;
     Instruction i;
     begin_instruction(i, ia);
-    for (int n = padding_to_line(ia, 0, PATCH_SIZE); n > 0; --n) put_byte(i, DS_PREFIX);
+    for (int n = padding_to_keep_whole(ia, 0, CODE_HEAD); n > 0; --n) put_byte(i, DS_PREFIX);
     uint8_t *const address = i.at;
     if (receiver == NO_REG) {
         SAY(i, "  test eax, 00000000h");

@@ -18,6 +18,14 @@ bool count_attempt(Attempt &a) {
     return true;
 }
 
+// Other threads may be fetching the call while it is led to its method: a processor takes eight aligned bytes
+// at once.
+void check_calls(const methodblock *mb, const char *name) {
+    rejit_list **calls = static_cast<code_info *>(mb->code_info)->rejit;
+    for (int i = 0; calls && i < (*calls)->n; ++i)
+        CHECK_CASE(reinterpret_cast<uintptr_t>((*calls)->calls[i].operand) % 8 <= 4, name);
+}
+
 pid_t late_process;
 
 int test(ExecEnv *ee) {
@@ -31,6 +39,7 @@ int test(ExecEnv *ee) {
         const bool refused = is_refused(mb);
         CHECK_CASE((jit_fast_compile(mb, ee, nullptr, nullptr) != 0) == refused, name.c_str());
         CHECK_CASE(refused || later_attempts == 0, name.c_str());
+        check_calls(mb, name.c_str());
         later_attempts = 0;
         host::take_exception(ee);
     });
