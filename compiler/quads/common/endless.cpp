@@ -52,33 +52,22 @@ struct Origin {
     int64_t step = 0;  // by adding constants, all of one sign
 };
 
-Origin origin_of(const bbattribute *bb, int before, const dunit *operand) {
-    if (!is_local_dunit(operand)) return {};
-    Origin origin{data_dunit(operand)};
-    for (int i = before - 1; i >= 0; --i) {
-        const cattr *c = bb->code[i];
-        if (Get_REMOVED(c) || !words_of(dest_cattr(c)).has(origin.local)) continue;
-        const dunit *from = nullptr;
-        int64_t step = 0;
-        const bool adds = Get_SUBOP(c) == OP_ADD, subtracts = Get_SUBOP(c) == OP_SUB;
-        if (Get_OPC(c) == OPC_IOP2 && (adds || subtracts)) {
-            from = src1_cattr(c);
-            step = constant_at(bb, i, src2_cattr(c)) * (adds ? 1 : -1);
-            if (step == 0 && adds) {
-                from = src2_cattr(c);
-                step = constant_at(bb, i, src1_cattr(c));
-            }
-            if (step == 0) return {};
-        } else if (does(c, P_COPIES) && Get_UD_SINGLEOPRND(c)) {
-            from = src1_cattr(c);
-        }
-        if (!from || !is_local_dunit(from) || sign_of(step) * sign_of(origin.step) < 0) return {};
-        origin = {data_dunit(from), origin.step + step};
-    }
-    return origin;
-}
+// What an operation computes from its operands.
+struct Step {
+    const dunit *from = nullptr;  // null: something else
+    int64_t by = 0;
+};
 
-enum Mark : uint8_t { INSIDE = 1, MOVES = 2, ACCESS = 4, ENDS = 8, SEEN = 16 };  // of blocks
+Step step_of(const bbattribute *bb, int i) {
+    cattr *c = bb->code[i];
+    const bool adds = Get_SUBOP(c) == OP_ADD, subtracts = Get_SUBOP(c) == OP_SUB;
+    if (Get_OPC(c) == OPC_IOP2 && (adds || subtracts)) {
+        if (const int64_t by = constant_at(bb, i, src2_cattr(c))) return {src1_cattr(c), adds ? by : -by};
+        const int64_t by = adds ? constant_at(bb, i, src1_cattr(c)) : 0;
+        return by ? Step{src2_cattr(c), by} : Step{};
+    }
+    return does(c, P_COPIES) && Get_UD_SINGLEOPRND(c) ? Step{src1_cattr(c)} : Step{};
+}
 
 // The index of an operation that reaches an element.
 const dunit *index_of(cattr *c) {
@@ -88,9 +77,59 @@ const dunit *index_of(cattr *c) {
     return sources[1];
 }
 
+struct Operation {
+    cattr *c;
+    int32_t block;
+    Origin index, result;  // of one that reaches an element; of one that writes a local
+};
+
+// Those of the blocks, without the removed ones. None when no element is reached.
+std::span<Operation> list_operations(const methodinformation *minfo, std::span<bbattribute *const> blocks) {
+    struct Content {
+        int32_t block;  // in which it is known
+        Origin origin;
+    };
+    int n = 0;
+    bool any_index = false;
+    for (const bbattribute *bb : blocks) {
+        n += bb->n_code;
+        any_index |=
+            std::any_of(bb->code, bb->code + bb->n_code, [](const cattr *c) { return does(c, P_INDEXES); });
+    }
+    if (!any_index) return {};
+    auto *operations = wmem_new<Operation>(minfo->wsid_local, n);
+    auto *contents = wmem_new<Content>(minfo->wsid_local, minfo->nlocals);
+    n = 0;
+    for (const bbattribute *bb : blocks) {
+        const auto origin_of = [&](const dunit *operand) {
+            if (!operand || !is_local_dunit(operand)) return Origin{};
+            const int local = data_dunit(operand);
+            return contents[local].block == bb->bb_id ? contents[local].origin : Origin{local};
+        };
+        for (int i = 0; i < bb->n_code; ++i) {
+            cattr *c = bb->code[i];
+            if (Get_REMOVED(c)) continue;
+            Operation &o = operations[n++];
+            o = {c, bb->bb_id, does(c, P_INDEXES) ? origin_of(index_of(c)) : Origin{}, {}};
+            const LocalWords written = words_of(dest_cattr(c));
+            if (written.n == 0) continue;
+            const Step step = step_of(bb, i);
+            const Origin from = origin_of(step.from);
+            if (from.local >= 0 && sign_of(step.by) * sign_of(from.step) >= 0)
+                o.result = {from.local, from.step + step.by};
+            for (int word = written.first; word < written.end(); ++word)
+                contents[word] = {bb->bb_id, o.result};
+        }
+    }
+    return {operations, static_cast<size_t>(n)};
+}
+
+enum Mark : uint8_t { INSIDE = 1, MOVES = 2, ACCESS = 4, ENDS = 8, SEEN = 16 };  // of blocks
+
 struct Level {
     const methodinformation *minfo;
     std::span<bbattribute *const> blocks;
+    std::span<const Operation> operations;
     uint8_t *marks;  // by block of the method
     int32_t *work;   // room for the blocks
 
@@ -123,16 +162,13 @@ struct Level {
     int64_t mark_moves(int local) const {
         int64_t sum = 0;
         unmark(MOVES);
-        for (const bbattribute *bb : blocks)
-            for (int i = 0; i < bb->n_code; ++i) {
-                const dunit *written = dest_cattr(bb->code[i]);
-                if (Get_REMOVED(bb->code[i]) || !words_of(written).has(local)) continue;
-                const Origin origin = origin_of(bb, i + 1, written);
-                if (origin.local != local || origin.step == 0 || sign_of(origin.step) * sign_of(sum) < 0)
-                    return 0;
-                sum += origin.step;
-                marks[bb->bb_id] |= MOVES;
-            }
+        for (const Operation &o : operations) {
+            if (!words_of(dest_cattr(o.c)).has(local)) continue;
+            const auto [from, step] = o.result;
+            if (from != local || step == 0 || sign_of(step) * sign_of(sum) < 0) return 0;
+            sum += step;
+            marks[o.block] |= MOVES;
+        }
         return sum;
     }
 
@@ -145,12 +181,8 @@ struct Level {
 
     void mark_accesses(int counter) const {
         unmark(ACCESS);
-        for (const bbattribute *bb : blocks)
-            for (int i = 0; i < bb->n_code; ++i) {
-                if (Get_REMOVED(bb->code[i]) || !does(bb->code[i], P_INDEXES)) continue;
-                const Origin index = origin_of(bb, i, index_of(bb->code[i]));
-                if (index.local == counter && std::abs(index.step) < 1 << 29) marks[bb->bb_id] |= ACCESS;
-            }
+        for (const Operation &o : operations)
+            if (o.index.local == counter && std::abs(o.index.step) < 1 << 29) marks[o.block] |= ACCESS;
     }
 };
 
@@ -163,23 +195,22 @@ bool ends_by_itself(const methodinformation *minfo, const bbattribute *header) {
     const loopattribute *innermost = loop->inner[0];
     if (innermost->ent != header->bb_id) return false;
     const WorkScope analysis(minfo->wsid_local);
-    const Level level{minfo, std::span(innermost->bb_table, innermost->n_bb),
+    const std::span blocks(innermost->bb_table, innermost->n_bb);
+    const Level level{minfo, blocks, list_operations(minfo, blocks),
                       wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb),
                       wmem_new<int32_t>(minfo->wsid_local, innermost->n_bb)};
-    for (const bbattribute *bb : level.blocks) level.marks[bb->bb_id] = INSIDE;
+    for (const bbattribute *bb : blocks) level.marks[bb->bb_id] = INSIDE;
     int n_tries = 32;  // each looks at the whole loop
     auto *asked = wmem_new<bool>(minfo->wsid_local, minfo->nlocals);
-    for (const bbattribute *bb : level.blocks)
-        for (int i = 0; i < bb->n_code; ++i) {
-            if (Get_REMOVED(bb->code[i]) || !does(bb->code[i], P_INDEXES)) continue;
-            const int counter = origin_of(bb, i, index_of(bb->code[i])).local;
-            if (counter < 0 || std::exchange(asked[counter], true) || n_tries-- <= 0) continue;
-            const int64_t step = level.mark_moves(counter);
-            if (step == 0 || std::abs(step) > 1 << 29) continue;
-            level.mark_accesses(counter);
-            if (level.has_round_without(ACCESS, header->bb_id) || level.moves_on_without_access()) continue;
-            for (const bbattribute *at : level.blocks)
-                if (level.has(MOVES, at->bb_id)) level.marks[at->bb_id] |= ENDS;
-        }
+    for (const Operation &o : level.operations) {
+        const int counter = o.index.local;
+        if (counter < 0 || std::exchange(asked[counter], true) || n_tries-- <= 0) continue;
+        const int64_t step = level.mark_moves(counter);
+        if (step == 0 || std::abs(step) > 1 << 29) continue;
+        level.mark_accesses(counter);
+        if (level.has_round_without(ACCESS, header->bb_id) || level.moves_on_without_access()) continue;
+        for (const bbattribute *at : blocks)
+            if (level.has(MOVES, at->bb_id)) level.marks[at->bb_id] |= ENDS;
+    }
     return !level.has_round_without(ENDS, header->bb_id);
 }
