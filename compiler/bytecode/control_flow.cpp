@@ -123,12 +123,17 @@ void fast_gen_cfg(methodinformation *minfo, int n_jsr, const pc_entry *pc2bb) {
 struct ret_search {
     const methodinformation *minfo;
     const pc_entry *pc2bb;
-    int32_t *seen;  // number of the last search that met the block
+    const block_range *ranges;  // by exception entry
+    int32_t *seen;              // number of the last search that met the block
     int32_t *stack;
 };
 
 ret_search new_search(const methodinformation *minfo, const pc_entry *pc2bb) {
-    return {minfo, pc2bb, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
+    const methodblock *mb = minfo->mb;
+    auto *ranges = wmem_new<block_range>(minfo->wsid_local, mb->exception_table_length);
+    for (int i = 0; i < mb->exception_table_length; ++i)
+        ranges[i] = blocks_of_range(mb, mb->exception_table + i, pc2bb);
+    return {minfo, pc2bb, ranges, wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb),
             wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb)};
 }
 
@@ -158,12 +163,9 @@ bool reaches_ret(const ret_search &s, int start, int address, int number) {
         if (Get_OPC(last) == OPC_JSR && address >= 0 &&
             address_of_subroutine(s.minfo, Get_JSR_TARGET(last)) != address)
             visit(Get_JSR_TARGET(last));
-        for (int i = 0; i < mb->exception_table_length; ++i) {
-            const exceptiontable *entry = mb->exception_table + i;
-            const block_range range = blocks_of_range(mb, entry, s.pc2bb);
-            if (range.first > 0 && range.first <= bb->bb_id && bb->bb_id <= range.last)
-                visit(s.pc2bb[std::min(entry->handler_pc, mb->code_length - 1)].bb_no);
-        }
+        for (int i = 0; Is_intry_bbattr(bb) && i < mb->exception_table_length; ++i)
+            if (s.ranges[i].first <= bb->bb_id && bb->bb_id <= s.ranges[i].last)  // none: {0, 0}
+                visit(s.pc2bb[std::min(mb->exception_table[i].handler_pc, mb->code_length - 1)].bb_no);
     }
     return false;
 }
