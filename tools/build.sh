@@ -59,6 +59,14 @@ build_failed() {
     exit 1
 }
 
+# Whether `folder` holds `what` as the sources are now.
+is_built() {
+    local last=
+    [[ ! -f $folder/built || ! -x $folder/morav ]] || read -r last <"$folder/built"
+    [[ $last == "$what" && -z $(find "$root" -mindepth 1 \( -path "$root/build" -o -name .git \) -prune -o \
+        -newer "$folder/built" -print -quit) ]]
+}
+
 # build KIND TARGET... -- CMAKE_OPTION...: builds into build/KIND.
 build() {
     local folder=$root/build/$1 log=$root/build/$1.log targets=()
@@ -67,10 +75,14 @@ build() {
     shift
     [[ -z $WARNINGS_ARE_ERRORS ]] || set -- "$@" -DCMAKE_COMPILE_WARNING_AS_ERROR=ON
     # `built` is as old as the start of the last build that ended well. Ninja takes longer to see that nothing has changed.
-    local what="$root ${targets[*]} $*" last=
-    [[ ! -f $folder/built || ! -x $folder/morav ]] || read -r last <"$folder/built"
-    [[ $last != "$what" || -n $(find "$root" -mindepth 1 \( -path "$root/build" -o -name .git \) -prune -o \
-        -newer "$folder/built" -print -quit) ]] || return 0
+    local what="$root ${targets[*]} $*" lock
+    ! is_built || return 0
+    exec {lock}>"$folder.lock"
+    if ! flock -n "$lock"; then  # several calls may begin together
+        echo "Waiting for another call that is building, too." >&2
+        flock "$lock"
+        ! is_built || { exec {lock}>&-; return 0; }
+    fi
     # The folder of a checkout that was copied or moved would build the old place.
     if [[ ! -f $folder/build.ninja || $(cat "$folder/configured" 2>/dev/null) != "$root $*" ]]; then
         rm -rf "$folder"
@@ -81,6 +93,7 @@ build() {
     echo "$what" >"$folder/built.new"
     ninja -C "$folder" "${targets[@]}" >"$log" 2>&1 || build_failed "$log" "FAILED|ninja: error"
     mv "$folder/built.new" "$folder/built"
+    exec {lock}>&-
 }
 
 # build_tests: what `./check` runs, into build/debug.
