@@ -1,4 +1,4 @@
-// Methods of the class library that stay calls: others look for their frames or replace them.
+// Methods that stay calls in every machine's class library. Many are of larger ones than that in classes/.
 
 #include <algorithm>
 #include <string_view>
