@@ -80,10 +80,9 @@ inline int size_dnode(const DAGnodeT *n) { return n->type > 12 ? 2 : 1; }
 
 // What becomes of an operation.
 struct dag_operation {
-    DAGnodeT *node;  // its result or its effect; null: it does nothing or moves operands about
-    int32_t
-        n_making;  // operations up to this one that do nothing but make the value; 0: others are among them
-    int32_t n_replaced;  // operations up to this one in whose place the node's `cacheidx` is loaded
+    DAGnodeT *node;      // its result or its effect; null: it does nothing or moves operands about
+    int32_t n_making;    // operations up to this one that only make the value; 0: others are among them
+    int32_t n_replaced;  // those in whose place the node's `cacheidx` is loaded
 };
 
 struct dag_block {
