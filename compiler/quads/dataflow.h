@@ -1,7 +1,7 @@
 // The solver of dataflow problems, and the sets it works on.
 //
 // A pass describes its problem in an `EqnT` and keeps one `FlowT` per block. It calls, in this order: Alloc,
-// Init, Dump, Solve, Dump, Final, Free. What a flow holds comes in four flavours:
+// Init, Dump, Solve, Dump, Final. What a flow holds comes in four flavours:
 //
 //   B  a set of up to 32 members, in the word itself
 //   V  a larger set, a vector of words in `wsid_local`

@@ -69,8 +69,7 @@ void pop_int_entry(inst_attr *ia);
 void pop_fp_entry(inst_attr *ia);
 void clear_fp_stack(inst_attr *ia);  // records that released entries left behind
 
-// ---- Sets of locals: one word below 30 locals, else a vector; the highest bit first
-bool is_in_try_region(const inst_attr *ia);
+bool is_in_try_region(const inst_attr *ia);  // the current block
 
 // ---- Edges: from the current state to the one in which a block starts. edges.cpp
 void gen_change_registers_for_block(inst_attr *ia, int bb);
