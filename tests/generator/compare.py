@@ -262,8 +262,12 @@ def main():
     parser.add_argument("--write", type=Path, help="only write sources and classes")
     parser.add_argument("--no-shrink", action="store_true", help="do not cut down the first failure")
     options = parser.parse_args()
+    known = [path.stem for path in paths]
+    unknown = [name for name in options.shapes if name not in known]
+    if unknown:
+        parser.error(f"no shape {', '.join(unknown)}; there are {', '.join(known)}")
     options.build = options.build or build_tests()
-    names = options.shapes or [path.stem for path in paths]
+    names = options.shapes or known
     first, _, last = options.seeds.partition("-")
     seeds = [(name, seed) for seed in range(int(first), int(last or first) + 1) for name in names]
     if options.write:
