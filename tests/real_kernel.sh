@@ -21,7 +21,9 @@ work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 if ! ls "$kernel"/boot/vmlinuz-* >/dev/null 2>&1; then
     package=$(apt-cache depends linux-image-amd64 | awk '/Depends:/ { print $2; exit }')
-    (cd "$work" && apt-get download "$package" && dpkg -x "$package"*.deb "$kernel") >&2 || exit 1
+    mkdir -p "$kernel"
+    (cd "$work" && apt-get download "$package" &&
+        dpkg --fsys-tarfile "$package"*.deb | tar -x -C "$kernel" --wildcards './boot/vmlinuz-*') >&2 || exit 1
 fi
 
 # The whole system is one archive: a shell, the 32-bit libraries, and the build, in the place that its programs know.
@@ -95,10 +97,10 @@ END
 chmod +x "$system/init"
 (cd "$system" && find . | cpio -o -H newc 2>/dev/null | gzip -1) >"$work/archive"
 
-# Left out: what the firmware says before the first line of `init`, and its colours. The kernel hands words with "="
-# that it does not know to `init` as its environment.
+# Left out: what the firmware says before the first line of `init`, and its colours. A range up to $ would hold each line
+# back until the next one comes. The kernel hands words with "=" that it does not know to `init` as its environment.
 qemu-system-x86_64 -m 4096 -smp 4 -cpu max -display none -serial stdio -monitor none -no-reboot \
     -kernel "$(ls "$kernel"/boot/vmlinuz-* | head -n 1)" -initrd "$work/archive" \
     -append "console=ttyS0 quiet panic=-1 BUILD=$build" </dev/null |
-    tr -d '\r' | sed -n 's/\x1b\[[0-9;?]*[a-zA-Z]//g; /reboot: Power down/d; /Linux /,$p' | tee "$work/log"
+    sed -un 's/\r//g; s/\x1b\[[0-9;?]*[a-zA-Z]//g; /reboot: Power down/d; /Linux /,/\r/p' | tee "$work/log"
 grep -q ' passed, 0 failed$' "$work/log"
