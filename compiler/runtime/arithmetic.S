@@ -8,9 +8,9 @@
 // ---- Powers, logarithm, exponential, angles: the C library's, so that they agree with the interpreter's to the last bit.
 // All integer registers and the rest of the x87 stack are kept.
 
-// The library wants an empty stack and the unit's full precision. The registers in use lie from the top to the seventh.
+// The library wants an empty stack. The registers in use lie from the top to the seventh, and hold doubles.
 
-#define MATH_ROUTINE(name, arguments, function) \
+#define MATH_ROUTINE(name, arguments, call_function) \
     .globl name; \
 name: \
     push ebp; \
@@ -19,7 +19,7 @@ name: \
     push ecx; \
     push edx; \
     push ebx; \
-    sub esp, 16 + 7 * 12; \
+    sub esp, 16 + 7 * 8; \
     and esp, -16; \
     arguments; \
     fnstsw ax; \
@@ -29,19 +29,16 @@ name: \
     and eax, 7; \
     mov ebx, eax; \
     jz 2f; \
-1:  fstp tbyte ptr [ecx]; \
-    add ecx, 12; \
+1:  fstp qword ptr [ecx]; \
+    add ecx, 8; \
     dec eax; \
     jnz 1b; \
-2:  fldcw [full_precision]; \
-    call function; \
-    fldcw [own_precision]; \
+2:  call_function; \
     fstp qword ptr [esp]; \
-    lea ecx, [ebx + ebx * 2]; \
     test ebx, ebx; \
     jz 4f; \
-3:  fld tbyte ptr [esp + ecx * 4 + 4]; \
-    sub ecx, 3; \
+3:  fld qword ptr [esp + ebx * 8 + 8]; \
+    dec ebx; \
     jnz 3b; \
 4:  fld qword ptr [esp]; \
     lea esp, [ebp - 16]; \
@@ -52,13 +49,21 @@ name: \
     pop ebp; \
     ret
 
+// Only powers need the unit's full precision: angles are computed with a double's anyway, and the instruction for a
+// logarithm does not heed it. Some processors foresee the control word, by the way that led here; where they fail, the
+// change takes longer than the function.
+#define IN_FULL_PRECISION(function) \
+    fldcw [full_precision]; \
+    call function; \
+    fldcw [own_precision]
+
 // st(1) base, st(0) exponent -> st(0)
-MATH_ROUTINE(powerof, fstp qword ptr [esp + 8]; fstp qword ptr [esp], java_pow)
-MATH_ROUTINE(logof, fstp qword ptr [esp], log)
-MATH_ROUTINE(expof, fstp qword ptr [esp], exp)
-MATH_ROUTINE(sineof, fstp qword ptr [esp], sin)
-MATH_ROUTINE(cosineof, fstp qword ptr [esp], cos)
-MATH_ROUTINE(tangentof, fstp qword ptr [esp], tan)
+MATH_ROUTINE(powerof, fstp qword ptr [esp + 8]; fstp qword ptr [esp], IN_FULL_PRECISION(java_pow))
+MATH_ROUTINE(expof, fstp qword ptr [esp], IN_FULL_PRECISION(exp))
+MATH_ROUTINE(logof, fstp qword ptr [esp], call log)
+MATH_ROUTINE(sineof, fstp qword ptr [esp], call sin)
+MATH_ROUTINE(cosineof, fstp qword ptr [esp], call cos)
+MATH_ROUTINE(tangentof, fstp qword ptr [esp], call tan)
 
 // The conversion of st(0) to an integer has failed: eax becomes Java's int, eax and edx the high and the low half of
 // its long. st(0) stays; the x87 exception flags are cleared.

@@ -1,10 +1,12 @@
 // The hand-written routines that compiled code calls: arithmetic, switches, copies, method monitors, calls
 // that are patched, calls through interfaces. Each is called from compiled code, which shows what it keeps.
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>
 
+#include "machine/offsets.h"
 #include "tests/unit/compiled_code.h"
 
 namespace {
@@ -53,19 +55,30 @@ void test_longs() {
     }
 }
 
-double x87_call(int slot, double first, double second, int n) {
-    double result, below;
-    int edx = 0x1234;
+// With other values below the operands. Leaves the unit with its full precision, which the C library's functions want.
+double x87_call(const void *routine, std::initializer_list<double> operands, int n_others) {
+    const uint16_t own_precision = X87_CONTROL_WORD;
+    const double others[] = {M_PI, -0.1, 1e300, 5e-324, -INFINITY, -0.0, 7};
+    std::vector<double> stack(others, others + n_others);
+    stack.insert(stack.end(), operands);
+    double left[8];
+    const double *from = stack.data();
+    double *to = left;
+    const void *eax = routine;
+    int ecx = stack.size(), edx = n_others + 1;
     asm volatile(
-        "fninit; fldpi\n"
-        "fldl %3; cmpl $2, %4; jne 1f; fldl %5; 1:\n"
-        "call *%6\n"
-        "fstpl %0; fstpl %1"
-        : "=m"(result), "=m"(below), "+d"(edx)
-        : "m"(first), "m"(n), "m"(second), "r"(routine(slot))
-        : "eax", "ecx", "cc", "memory");
-    CHECK(edx == 0x1234 && below == M_PI);
-    return result;
+        "fninit; fldcw %5\n"
+        "1: fldl (%3); add $8, %3; dec %1; jnz 1b\n"
+        "call *%0\n"
+        "2: fstpl (%4); add $8, %4; dec %2; jnz 2b\n"
+        "fninit"
+        : "+a"(eax), "+c"(ecx), "+d"(edx), "+S"(from), "+D"(to)
+        : "m"(own_precision)
+        : "cc", "memory", "xmm0", "xmm1", "xmm2", "xmm3", "xmm4", "xmm5", "xmm6", "xmm7");
+    CHECK(eax == routine && ecx == 0 && to == left + n_others + 1);
+    std::reverse(left, to);
+    CHECK(!std::memcmp(left, others, n_others * sizeof *left));
+    return left[n_others];
 }
 
 void test_powers() {
@@ -75,12 +88,37 @@ void test_powers() {
     } rows[] = {{0, 0, 1},  {0, 3, 0},         {0, -2, INF},  {-2, 3, -8},
                 {-2, 2, 4}, {2, 0.5, M_SQRT2}, {1, INF, NAN}, {-2, 0.5, NAN}};
     for (auto [x, y, expected] : rows) {
-        double result = x87_call(ofs_powerof, x, y, 2);
+        const double result = x87_call(routine(ofs_powerof), {x, y}, 1);
         CHECK(std::isnan(expected) ? std::isnan(result) : result == expected);
     }
-    CHECK(x87_call(ofs_expof, -INF, 0, 1) == 0 && x87_call(ofs_expof, INF, 0, 1) == INF &&
-          x87_call(ofs_expof, 0, 0, 1) == 1);
-    CHECK(std::fabs(x87_call(ofs_logof, M_E, 0, 1) - 1) < 1e-15 && x87_call(ofs_logof, 0, 0, 1) == -INF);
+    for (int i = 0; i < 1000; ++i) {
+        const double x = std::pow(1.03, i - 500), y = i / 300.0, expected = std::pow(x, y);
+        CHECK(x87_call(routine(ofs_powerof), {x, y}, i % 7) == expected);
+    }
+}
+
+// To the last bit what the C library answers with the unit's full precision, which not all routines set.
+void test_functions() {
+    const struct {
+        const char *name;
+        const void *routine;
+        double (*function)(double);
+    } rows[] = {{"exp", routine(ofs_expof), std::exp},
+                {"log", routine(ofs_logof), std::log},
+                {"sin", reinterpret_cast<const void *>(sineof), std::sin},
+                {"cos", reinterpret_cast<const void *>(cosineof), std::cos},
+                {"tan", reinterpret_cast<const void *>(tangentof), std::tan}};
+    for (const auto &row : rows) {
+        for (int i = 0; i < 1000; ++i) {
+            const double x = std::pow(1.03, i - 500);
+            const double expected = row.function(x);
+            CHECK_CASE(x87_call(row.routine, {x}, i % 8) == expected, row.name);
+        }
+        for (double x : {0.0, 1.0, HUGE_VAL, -HUGE_VAL}) {
+            const double expected = row.function(x), result = x87_call(row.routine, {x}, 0);
+            CHECK_CASE(std::isnan(expected) ? std::isnan(result) : result == expected, row.name);
+        }
+    }
 }
 
 void test_failed_conversions() {
@@ -357,6 +395,7 @@ void run_tests(ExecEnv *ee) {
     bind_runtime();
     test_longs();
     test_powers();
+    test_functions();
     test_failed_conversions();
     for (const std::vector<int> &keys : std::vector<std::vector<int>>{
              {}, {7}, {INT32_MIN, INT32_MAX}, {-5, 0, 3}, {-100, -1, 0, 1, 2, 50, 1 << 30}}) {
