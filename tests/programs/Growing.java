@@ -120,6 +120,21 @@ public class Growing {
         }
     }
 
+    /** The first round ends in the handler. What it hands on is infinite. */
+    private static double pastHandler(int[] stops, double first, double factor) {
+        double x = first, quotient = 0;
+        for (int i = stops.length; i >= 0; i--) {
+            try {
+                stops[i]++;
+                quotient = x * factor;
+            } catch (ArrayIndexOutOfBoundsException e) {
+                x *= factor;
+                factor = 1 / factor;
+            }
+        }
+        return quotient;
+    }
+
     static double share, before;
 
     private static double halfShare() { return share = share / 2; }
@@ -337,7 +352,8 @@ public class Growing {
         System.out.println("halved " + halved(901e6, 1100) + " " + halved(1651e6, 1100) + " " + halved(7, 1075));
         System.out.println("series " + series(700) + " " + series(720) + " " + series(-2));
         System.out.println("flies away in " + roundsToInfinity(0.5, 1) + " " + roundsToInfinity(3, 0));
-        System.out.println("inside try " + insideTry(1, new int[400]) + " " + insideTry(1, new int[100]));
+        System.out.println("inside try " + insideTry(1, new int[400]) + " " + insideTry(1, new int[100])
+            + ", past its handler " + pastHandler(new int[2], 1e300, 1e10));
         System.out.println("in fields " + roundsInFields() + ", in elements " + lastElement(new double[2000])
             + ", shrinkings " + shrinkings(new Field()));
         System.out.println("choices " + choices(100, 50) + " " + choices(200, 100) + ", rich in " + yearsToInfinity(7)

@@ -120,6 +120,12 @@ struct Ranges {
         }
     }
 
+    // Where a round ends in a handler, no loop tells: nothing leads there but exceptions.
+    void mark_handler(const bbattribute *bb) {
+        for (cattr *c : operations(bb))
+            if (can_leave_range(c)) keep_in_range(c);
+    }
+
     int facts_of(const dunit *operand) const {
         return is_double_local(operand) ? now[data_dunit(operand)] : 0;
     }
@@ -220,8 +226,12 @@ void look_where_needed(methodinformation *minfo, int longest) {
     auto *places = wmem_new<int32_t>(pool, minfo->n_bb);  // by block: where it stands in the order of all
     for (int i = 0; i < minfo->n_dfs_list; ++i) places[minfo->dfs_list[i]] = i;
     for (int i = 0; i < minfo->n_loops; ++i) ranges.note_carried(minfo->loop_table[i], places);
-    for (const bbattribute *bb : reachable_blocks(minfo))
-        if (Is_inloop_bbattr(bb)) ranges.mark_carried(bb);
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        if (Is_inloop_bbattr(bb))
+            ranges.mark_carried(bb);
+        else if (bb->attr & BBATTR_WITHIN_EXCEPTION_HANDLE_CODE)
+            ranges.mark_handler(bb);
+    }
     std::copy_n(ranges.anywhere, minfo->nlocals, ranges.now);
     until_stable(reachable_blocks(minfo), [&](bbattribute *bb) { return ranges.look_where_read(bb); });
 }
