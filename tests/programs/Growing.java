@@ -321,6 +321,15 @@ public class Growing {
 
     private static boolean isShorter(double[] a, double[] b) { return a[0] * a[0] + a[1] * a[1] < b[0] * b[0] + b[1] * b[1]; }
 
+    /** How far x can go and come back. */
+    private static int waysBack(double x, double base, double step) {
+        int n = 0;
+        for (; x / base * base == x && n < 3000; n++) x /= base;
+        for (x = 1 / base; (x * base + step) / base <= x + step && n < 6000; n++) x *= base;
+        for (x = 1; x / 2 * 2 == x && n < 9000; n++) x /= 3;
+        return n;
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -365,6 +374,7 @@ public class Growing {
         double[] a = {1e200, 1e307}, b = {1e250, 1};
         System.out.println("limits " + addends(new double[] {1e307}, Double.POSITIVE_INFINITY) + " " + integers() + " "
             + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a));
+        System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }
