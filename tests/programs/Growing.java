@@ -330,6 +330,22 @@ public class Growing {
         return n;
     }
 
+    private static int trips(double x, double base) {
+        int n = 0;
+        for (; x * base / base == x && n < 3000; n++) x *= base;
+        return n;
+    }
+
+    /** Each x is still there when its trip is over. */
+    private static String trips(double[] a, double base) {
+        String all = "";
+        for (int i = 0; i < a.length; i++) {
+            double x = a[i];
+            all += " " + trips(x, base) + " from " + x;
+        }
+        return all;
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -375,6 +391,7 @@ public class Growing {
         System.out.println("limits " + addends(new double[] {1e307}, Double.POSITIVE_INFINITY) + " " + integers() + " "
             + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a));
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
+        System.out.println("trips" + trips(a, 1e200));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

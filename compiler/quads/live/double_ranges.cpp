@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 #include "graph/until_stable.h"
 #include "ir/effects.h"
@@ -31,18 +32,14 @@
 
 namespace {
 
-// What is known of a value.
-enum Fact : uint8_t {
-    TOO_LARGE = 1,  // it may be beyond the largest double
-    TOO_SMALL = 2,  // it may be below the smallest one, but not 0
-    BEYOND = TOO_LARGE | TOO_SMALL,
-    CARRIED = 4,   // a loop's next round may find it so: who computes with it looks
-    GROWN = 8,     // other rounds or calls have made it: what comes of it may well leave the range
-    GROWING = 16,  // it comes of what rounds are going to change: as in the test before the first one
-    LASTING = BEYOND | CARRIED | GROWN | GROWING,
-    // Constants of this block:
-    ZERO = 32,
-    ORDINARY = 64,  // what is beyond the range compares with it as it would within
+// What may be known of the value in a local.
+enum Fact {
+    BEYOND,  // it may be beyond the range
+    GROWN,   // rounds or calls have made it: what comes of it may well leave the range
+    N_LASTING,
+    // Constants of this block: what is beyond the range compares with them as it would within.
+    ORDINARY = N_LASTING,
+    N_FACTS
 };
 
 bool is_double_local(const dunit *operand) {
@@ -74,116 +71,97 @@ bool brings_back(const cattr *c) {
 
 void keep_in_range(cattr *c) { c->quadruple.quad_flags2 |= QF2_WITHIN_RANGE; }
 
-// Facts by local, `n` of them, a multiple of 4. True: some are new there.
-bool hand_on(const uint8_t *facts, uint8_t *there, int n) {
+// Adds the members of `more`, and says whether some are new.
+bool unite(uint32_t *set, const uint32_t *more, int n_words) {
     uint32_t news = 0;
-    for (int i = 0; i < n; i += 4) {
-        const uint32_t four = *reinterpret_cast<const uint32_t *>(facts + i) & LASTING * 0x01010101u;
-        auto *known = reinterpret_cast<uint32_t *>(there + i);
-        news |= four & ~*known;
-        *known |= four;
+    for (int i = 0; i < n_words; ++i) {
+        news |= more[i] & ~set[i];
+        set[i] |= more[i];
     }
     return news != 0;
 }
 
 struct Ranges {
     methodinformation *minfo;
-    int n;              // places for facts by local
-    uint8_t *at_entry;  // by block and local: facts of what the block finds
-    uint8_t *carried;   // by loop, with those inside it, and local: GROWN where a next round finds it
-    uint8_t *now;       // by local: facts of what it holds here
-    cattr **code;       // room for a block's operations, each behind a look at two operands
-    bbattribute *bb;    // the block at hand
+    int n_words;            // in a set of locals
+    int32_t *places;        // by block: where it stands in the order of all
+    uint32_t *carried;      // by loop, first outside of all: the doubles that a next round finds
+    uint32_t *at_entry;     // by block and lasting fact: the locals of which it is known there
+    uint32_t *now;          // by fact: the locals of which it is known here
+    cattr **code;           // room for a block's operations, each behind a look at two operands
+    LocalSet carried_here;  // by the block's loop
 
-    uint8_t *facts_at_entry(int id) const { return at_entry + id * n; }
-    uint8_t *carried_in(const loopinformation *loop) const { return carried + (loop ? loop->id + 1 : 0) * n; }
-
-    // `found`: what the loop's next round finds.
-    void note_carried(const loopattribute *level, LocalSet found, uint8_t *facts) {
-        for (int i = 0; i < level->n_bb; ++i)
-            for (const cattr *c : operations(level->bb_table[i]))
-                if (is_double_local(dest_cattr(c)) && found.has(GET_DEST(c))) facts[GET_DEST(c)] = GROWN;
+    Ranges(methodinformation *m, int longest) : minfo(m), n_words(bit_words(n_set_members(m))) {
+        places = wmem_new<int32_t>(m->wsid_local, m->n_bb);
+        for (int i = 0; i < m->n_dfs_list; ++i) places[m->dfs_list[i]] = i;
+        carried = new_sets(m->n_loops + 1);
+        at_entry = new_sets(m->n_bb * N_LASTING);
+        now = new_sets(N_FACTS);
+        code = wmem_new<cattr *>(m->wsid_local, 3 * longest);
     }
 
-    // Where a round of a loop with several entries may begin.
-    template <typename Visit>
-    static void for_each_edge_back(const loopinformation *loop, const int32_t *places, Visit visit) {
-        for (int i = 0; i < loop->outer->n_bb; ++i) {
-            const bbattribute *bb = loop->outer->bb_table[i];
+    uint32_t *new_sets(int n) const { return wmem_new<uint32_t>(minfo->wsid_local, n * n_words); }
+    LocalSet carried_in(const loopinformation *loop) const {
+        return {carried + (loop ? loop->id + 1 : 0) * n_words};
+    }
+    LocalSet known(Fact fact) const { return {now + fact * n_words}; }
+
+    LocalSet found_by_rounds(const loopinformation *loop, const loopattribute *level) const {
+        if (Is_valid_loop(loop))
+            return live_at_entry(minfo, minfo->bb_table[level->ent ? level->ent : level->top_index]);
+        // It has several entries: a round begins where an edge leads back.
+        const LocalSet found{new_sets(1)};
+        for (int i = 0; i < level->n_bb; ++i) {
+            const bbattribute *bb = level->bb_table[i];
             for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry))
-                if (places[to] <= places[bb->bb_id]) visit(to);
+                if (places[to] <= places[bb->bb_id])
+                    unite(found.words, live_at_entry(minfo, minfo->bb_table[to]).words, n_words);
         }
+        return found;
     }
 
-    void note_carried(const loopinformation *loop, const int32_t *places) {
-        uint8_t *facts = carried_in(loop);
-        if (Is_valid_loop(loop)) {
-            for (int i = 0; i < loop->nest_level; ++i) {
-                const loopattribute *level = loop->inner[i];
-                const int entry = level->ent ? level->ent : level->top_index;
-                note_carried(level, live_at_entry(minfo, minfo->bb_table[entry]), facts);
-                hand_on(facts, facts_at_entry(entry), n);
-            }
-        } else {
-            const int n_words = bit_words(n_set_members(minfo));
-            const LocalSet found{wmem_new<uint32_t>(minfo->wsid_local, n_words)};
-            for_each_edge_back(loop, places, [&](int to) {
-                const LocalSet live = live_at_entry(minfo, minfo->bb_table[to]);
-                for (int word = 0; word < n_words; ++word) found.words[word] |= live.words[word];
-            });
-            note_carried(loop->outer, found, facts);
-            for_each_edge_back(loop, places, [&](int to) { hand_on(facts, facts_at_entry(to), n); });
+    void note_carried(const loopinformation *loop) {
+        LocalSet carried = carried_in(loop);
+        for (int i = 0; i < loop->nest_level; ++i) {
+            const loopattribute *level = Is_valid_loop(loop) ? loop->inner[i] : loop->outer;
+            const LocalSet found = found_by_rounds(loop, level);
+            for (int k = 0; k < level->n_bb; ++k)
+                for (const cattr *c : operations(level->bb_table[k]))
+                    if (is_double_local(dest_cattr(c)) && found.has(GET_DEST(c))) carried.add(GET_DEST(c));
         }
-        while (loop) {
-            loop = loop->outside;
-            hand_on(facts, carried_in(loop), n);
-        }
+        // Some of its rounds may have moved before it.
+        while (loop) unite(carried_in(loop = loop->outside).words, carried.words, n_words);
     }
 
-    // Also by a loop inside this one, of whose rounds some may have moved before it.
     bool is_carried(const dunit *operand) const {
-        const loopinformation *loop = Is_inloop_bbattr(bb) ? minfo->loop_table[bb->loop_id] : nullptr;
-        return is_double_local(operand) && carried_in(loop)[data_dunit(operand)] &&
-               live_at_exit(minfo, bb).has(data_dunit(operand));
+        return is_double_local(operand) && carried_here.has(data_dunit(operand));
     }
-
-    void mark_carried() {
-        // Where a round ends in a handler, no loop tells: nothing leads there but exceptions.
-        const bool in_handler = !Is_inloop_bbattr(bb) && bb->attr & BBATTR_WITHIN_EXCEPTION_HANDLE_CODE;
-        for (cattr *c : operations(bb))
-            if (can_leave_range(c) && (in_handler || (is_carried(dest_cattr(c)) && !adds_up(c))))
-                keep_in_range(c);
+    bool is(Fact fact, const dunit *operand) const {
+        return is_double_local(operand) && known(fact).has(data_dunit(operand));
     }
-
-    int facts_of(const dunit *operand) const {
-        if (!is_double_local(operand)) return 0;
-        return now[data_dunit(operand)] | (is_carried(operand) ? GROWING : 0);
-    }
+    bool has_grown(const dunit *operand) const { return is(GROWN, operand) || is_carried(operand); }
+    void note(Fact fact, int local, bool holds) { holds ? known(fact).add(local) : known(fact).drop(local); }
 
     // x *= 2: where the rounds of a short loop stand one behind the other, no loop tells.
     bool changes_itself(const cattr *c) const {
-        return GET_DEST(c) < minfo->nlocals_before_quad &&
+        return can_leave_range(c) && GET_DEST(c) < minfo->nlocals_before_quad &&
                (is_same_value(dest_cattr(c), src1_cattr(c)) || is_same_value(dest_cattr(c), src2_cattr(c)));
     }
 
-    int facts_of_result(cattr *c) const {
-        if (Get_OPC(c) == OPC_DCONST) {
-            const double value = constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real;
-            return value == 0 ? ZERO : std::isnormal(value) ? ORDINARY : 0;
-        }
-        int sources = 0, grown = Is_call_cattr(c) ? GROWN : 0;
-        for_each_source(c, [&](const dunit *source) { sources |= facts_of(source); });
-        if (keeps_distance(c)) return (sources & LASTING) | grown;
-        grown |= sources & (GROWN | GROWING);
-        if (!can_leave_range(c)) return grown;
-        if (changes_itself(c)) grown |= GROWN;
-        if (c->quadruple.quad_flags2 & QF2_WITHIN_RANGE) return grown;
-        if (adds_up(c) && is_carried(dest_cattr(c))) grown |= CARRIED;
-        return grown | (is_sum(c) ? (sources & BEYOND) | TOO_LARGE : BEYOND);
-    }
-
-    bool has_grown(const dunit *operand) const {
-        return is_double_local(operand) && now[data_dunit(operand)] & GROWN;
+    void note_result(cattr *c) {
+        bool beyond = can_leave_range(c) && !(c->quadruple.quad_flags2 & QF2_WITHIN_RANGE);
+        bool grown = Is_call_cattr(c) || changes_itself(c);
+        for_each_source(c, [&](const dunit *source) {
+            beyond |= keeps_distance(c) && is(BEYOND, source);
+            grown |= has_grown(source);
+        });
+        note(BEYOND, GET_DEST(c), beyond);
+        note(GROWN, GET_DEST(c), grown);
+        note(ORDINARY, GET_DEST(c),
+             Get_OPC(c) == OPC_DCONST && std::isnormal(constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real));
+        // x = start; the test before the first round may read either
+        if (does(c, P_COPIES) && is_carried(dest_cattr(c)) && is_double_local(src1_cattr(c)))
+            known(GROWN).add(data_dunit(src1_cattr(c)));
     }
 
     // x / base * base, where x * 2 is x + x by now. Not 2 * x * y, where rounds have made both.
@@ -195,21 +173,18 @@ struct Ranges {
 
     // Whether the operand must be looked at before it is used.
     bool asks(const cattr *c, const dunit *source) const {
-        const int facts = facts_of(source);
-        if (!(facts & BEYOND)) return false;
+        if (!is(BEYOND, source)) return false;
         if (keeps_distance(c)) return is_carried(dest_cattr(c));
         switch (Get_OPC(c)) {
             case OPC_DRETURN:
                 return true;
             case OPC_DCMP2:
-            case OPC_DCMP2_JMP: {
-                const dunit *other = source == src1_cattr(c) ? src2_cattr(c) : src1_cattr(c);
-                if (is_same_value(source, other) || facts_of(other) & ORDINARY) return false;
-                return facts & TOO_SMALL || !(facts_of(other) & ZERO);
-            }
+            case OPC_DCMP2_JMP:
+                return !is(ORDINARY, src1_cattr(c)) && !is(ORDINARY, src2_cattr(c));
             default:
-                if (facts & (GROWN | GROWING) && (brings_back(c) || scales(c))) return true;
-                return can_leave_range(c) && facts & CARRIED && !adds_to(source, c);
+                if (has_grown(source) && (brings_back(c) || scales(c))) return true;
+                // A loop's sum: what else is carried has the range.
+                return is_carried(source) && can_leave_range(c) && !adds_to(source, c);
         }
     }
 
@@ -218,13 +193,19 @@ struct Ranges {
         look->index = OP_ROUND;
         read_local(look, data_dunit(source), QTYPE_DOUBLE);
         write_local(look, data_dunit(source), QTYPE_DOUBLE);
-        now[data_dunit(source)] &= GROWN;
+        known(BEYOND).drop(data_dunit(source));
         return look;
     }
 
-    // True: more is known of what some block finds.
-    bool look_where_read() {
-        std::copy_n(facts_at_entry(bb->bb_id), n, now);
+    // True: more is known at the entry of some block.
+    bool look_where_read(bbattribute *bb) {
+        if (!std::exchange(bb->pass_word[0], false)) return false;
+        const int n_lasting = N_LASTING * n_words;
+        std::copy_n(at_entry + bb->bb_id * n_lasting, n_lasting, now);
+        std::fill_n(known(ORDINARY).words, n_words, 0);
+        carried_here = carried_in(Is_inloop_bbattr(bb) ? minfo->loop_table[bb->loop_id] : nullptr);
+        // Where a round ends in a handler, no loop tells: nothing leads there but exceptions.
+        const bool in_handler = !Is_inloop_bbattr(bb) && bb->attr & BBATTR_WITHIN_EXCEPTION_HANDLE_CODE;
         cattr **end = code;
         bool looks = false, learns = false;
         for (cattr *c : operations(bb)) {
@@ -234,13 +215,15 @@ struct Ranges {
                 looks = true;
             });
             *end++ = c;
-            if (is_double_local(dest_cattr(c))) now[GET_DEST(c)] = facts_of_result(c);
-            // x = start; the test before the first round may read either
-            if (does(c, P_COPIES) && is_carried(dest_cattr(c)) && is_double_local(src1_cattr(c)))
-                now[data_dunit(src1_cattr(c))] |= GROWING;
+            if (!is_double_local(dest_cattr(c))) continue;
+            if (can_leave_range(c) && (in_handler || (is_carried(dest_cattr(c)) && !adds_up(c))))
+                keep_in_range(c);
+            note_result(c);
         }
-        for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry))
-            learns |= hand_on(now, facts_at_entry(to), n);
+        for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry)) {
+            if (!unite(at_entry + to * n_lasting, now, n_lasting)) continue;
+            minfo->bb_table[to]->pass_word[0] = learns = true;
+        }
         if (looks) {
             minfo->n_code += end - code - bb->n_code;
             bb->n_code = end - code;
@@ -252,26 +235,10 @@ struct Ranges {
 };
 
 void look_where_needed(methodinformation *minfo, int longest) {
-    wpc *pool = minfo->wsid_local;
-    const int n = (minfo->nlocals + 3) & ~3;
-    Ranges ranges{minfo,
-                  n,
-                  wmem_new<uint8_t>(pool, minfo->n_bb * n),
-                  wmem_new<uint8_t>(pool, (minfo->n_loops + 1) * n),
-                  wmem_new<uint8_t>(pool, n),
-                  wmem_new<cattr *>(pool, 3 * longest),
-                  nullptr};
-    auto *places = wmem_new<int32_t>(pool, minfo->n_bb);  // by block: where it stands in the order of all
-    for (int i = 0; i < minfo->n_dfs_list; ++i) places[minfo->dfs_list[i]] = i;
-    for (int i = 0; i < minfo->n_loops; ++i) ranges.note_carried(minfo->loop_table[i], places);
-    for (bbattribute *bb : reachable_blocks(minfo)) {
-        ranges.bb = bb;
-        ranges.mark_carried();
-    }
-    until_stable(reachable_blocks(minfo), [&](bbattribute *bb) {
-        ranges.bb = bb;
-        return ranges.look_where_read();
-    });
+    Ranges ranges(minfo, longest);
+    for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = true;  // more is known at its entry
+    for (int i = 0; i < minfo->n_loops; ++i) ranges.note_carried(minfo->loop_table[i]);
+    until_stable(reachable_blocks(minfo), [&](bbattribute *bb) { return ranges.look_where_read(bb); });
 }
 
 }  // namespace
