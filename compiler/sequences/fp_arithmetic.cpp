@@ -293,6 +293,8 @@ static void apply(inst_attr *ia, int subop, int top) {
 }
 
 void gen_fop1(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src, cattr **slot) {
+    // What lies in memory alone has the range of its type already.
+    if (subop == OP_ROUND && is_same_op(src, dst) && !is_cached_fp_oprnd(ia, src)) return;
     dunit old;
     const int top = get_fp_src_oprnd(ia, dying_if_overwritten(ia, src, dst, &old, slot), slot);
     apply(ia, subop, top);

@@ -298,6 +298,34 @@ public class Growing {
         return n;
     }
 
+    /** Infinite limits, made before the loops and by the outer one. */
+    private static int between(double[] a, double x) {
+        double above = x * x;
+        int n = 0;
+        for (int k = 0; k < a.length; k++) {
+            double square = a[k] * a[k], below = -square;
+            int i = 0;
+            if (square == Double.POSITIVE_INFINITY) n += 10;
+            while (i < a.length && a[i] * x >= below && a[i] * x <= above) i++;
+            n += i;
+        }
+        return n;
+    }
+
+    /** The limit is made before a loop whose rounds may end in a handler. */
+    private static int reaching(double[] a, double x) {
+        double limit = x * x;
+        int n = 0;
+        for (int i = 0; i <= a.length; i++) {
+            try {
+                if (a[i] * x == limit) n++;
+            } catch (ArrayIndexOutOfBoundsException e) {
+                n += 10;
+            }
+        }
+        return n;
+    }
+
     private static int integers() {
         double x = 1;
         int n = 0;
@@ -389,7 +417,8 @@ public class Growing {
         System.out.println("totals" + totals(3) + totals(1e308) + totals(1e-200));
         double[] a = {1e200, 1e307}, b = {1e250, 1};
         System.out.println("limits " + addends(new double[] {1e307}, Double.POSITIVE_INFINITY) + " " + integers() + " "
-            + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a));
+            + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a) + " "
+            + between(new double[] {-1e200, 1e200}, a[0]) + " " + reaching(a, a[0]));
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
         System.out.println("trips" + trips(a, 1e200));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));

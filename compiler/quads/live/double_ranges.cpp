@@ -13,7 +13,7 @@
 //     factor that they have not                   while (x / base * base == x) x /= base;
 //
 // The first is marked where it is computed. The others are looked at where they are read, by an operation of
-// its own.
+// its own; what a loop only reads, before the loop.
 //
 // Needs the live sets.
 
@@ -81,6 +81,12 @@ bool unite(uint32_t *set, const uint32_t *more, int n_words) {
     return news != 0;
 }
 
+// In the pass words of a block.
+enum BlockWord {
+    TO_VISIT,      // more is known at its entry, or asked at its end
+    ASKED_BEHIND,  // the set of locals that it must look at for a loop behind it; null = none
+};
+
 struct Ranges {
     methodinformation *minfo;
     int n_words;            // in a set of locals
@@ -88,8 +94,9 @@ struct Ranges {
     uint32_t *carried;      // by loop, first outside of all: the doubles that a next round finds
     uint32_t *at_entry;     // by block and lasting fact: the locals of which it is known there
     uint32_t *now;          // by fact: the locals of which it is known here
-    cattr **code;           // room for a block's operations, each behind a look at two operands
     LocalSet carried_here;  // by the block's loop
+    cattr **code, **end;    // the block's operations, with room for looks at all they read and at all locals
+    bool looks, learns;     // there are new looks; some block must be visited again
 
     Ranges(methodinformation *m, int longest) : minfo(m), n_words(bit_words(n_set_members(m))) {
         places = wmem_new<int32_t>(m->wsid_local, m->n_bb);
@@ -97,7 +104,9 @@ struct Ranges {
         carried = new_sets(m->n_loops + 1);
         at_entry = new_sets(m->n_bb * N_LASTING);
         now = new_sets(N_FACTS);
-        code = wmem_new<cattr *>(m->wsid_local, 3 * longest);
+        for (loopinformation *loop : std::span(m->loop_table, m->n_loops))
+            loop->pass_word[0] = reinterpret_cast<uintptr_t>(new_sets(loop->nest_level));
+        code = wmem_new<cattr *>(m->wsid_local, 3 * longest + m->nlocals);
     }
 
     uint32_t *new_sets(int n) const { return wmem_new<uint32_t>(minfo->wsid_local, n * n_words); }
@@ -120,17 +129,35 @@ struct Ranges {
         return found;
     }
 
-    void note_carried(const loopinformation *loop) {
+    static const loopattribute *level_of(const loopinformation *loop, int nest_level) {
+        return Is_valid_loop(loop) ? loop->inner[nest_level] : loop->outer;
+    }
+    // By the operations of one level of nested loops.
+    LocalSet written_in(const loopinformation *loop, int nest_level) const {
+        return {reinterpret_cast<uint32_t *>(loop->pass_word[0]) + nest_level * n_words};
+    }
+
+    void note_written(const loopinformation *loop) {
         LocalSet carried = carried_in(loop);
         for (int i = 0; i < loop->nest_level; ++i) {
-            const loopattribute *level = Is_valid_loop(loop) ? loop->inner[i] : loop->outer;
+            const loopattribute *level = level_of(loop, i);
             const LocalSet found = found_by_rounds(loop, level);
-            for (int k = 0; k < level->n_bb; ++k)
-                for (const cattr *c : operations(level->bb_table[k]))
-                    if (is_double_local(dest_cattr(c)) && found.has(GET_DEST(c))) carried.add(GET_DEST(c));
+            LocalSet written = written_in(loop, i);
+            for (int k = 0; k < level->n_bb; ++k) {
+                for (const cattr *c : operations(level->bb_table[k])) {
+                    if (!is_double_local(dest_cattr(c))) continue;
+                    written.add(GET_DEST(c));
+                    if (found.has(GET_DEST(c))) carried.add(GET_DEST(c));
+                }
+            }
         }
-        // Some of its rounds may have moved before it.
-        while (loop) unite(carried_in(loop = loop->outside).words, carried.words, n_words);
+        const uint32_t *written = written_in(loop, loop->nest_level - 1).words;
+        while (loop) {
+            loop = loop->outside;
+            if (loop) unite(written_in(loop, 0).words, written, n_words);
+            // Some of its rounds may have moved before it.
+            unite(carried_in(loop).words, carried.words, n_words);
+        }
     }
 
     bool is_carried(const dunit *operand) const {
@@ -188,31 +215,54 @@ struct Ranges {
         }
     }
 
-    cattr *look_at(const dunit *source, const cattr *reader) {
-        cattr *look = new_operation(minfo, reader, OPC_DOP1);
-        look->index = OP_ROUND;
-        read_local(look, data_dunit(source), QTYPE_DOUBLE);
-        write_local(look, data_dunit(source), QTYPE_DOUBLE);
-        known(BEYOND).drop(data_dunit(source));
-        return look;
+    // What the loop around the block only reads is looked at before it, by the blocks that lead there.
+    bool is_left_to_others(const bbattribute *bb, int local) {
+        if (!Is_inloop_bbattr(bb)) return false;
+        const loopinformation *loop = minfo->loop_table[bb->loop_id];
+        const int nest_level = Is_valid_loop(loop) ? bb->nest_level : 0;
+        if (written_in(loop, nest_level).has(local)) return false;
+        for (const bblist *from = level_of(loop, nest_level)->pre_entry; from; from = from->next) {
+            uintptr_t &asked = from->bb->pass_word[ASKED_BEHIND];
+            if (!asked) asked = reinterpret_cast<uintptr_t>(new_sets(1));
+            if (mark_bit(reinterpret_cast<uint32_t *>(asked), local))
+                from->bb->pass_word[TO_VISIT] = learns = true;
+        }
+        return true;
     }
 
-    // True: more is known at the entry of some block.
+    void look_at(const bbattribute *bb, int local) {
+        known(BEYOND).drop(local);
+        if (is_left_to_others(bb, local)) return;
+        cattr *look = *end++ = new_operation(minfo, bb->code[0], OPC_DOP1);
+        look->index = OP_ROUND;
+        read_local(look, local, QTYPE_DOUBLE);
+        write_local(look, local, QTYPE_DOUBLE);
+        looks = true;
+    }
+
+    // Before the branch.
+    void look_for_loops_behind(const bbattribute *bb) {
+        const auto *asked = reinterpret_cast<const uint32_t *>(bb->pass_word[ASKED_BEHIND]);
+        if (!asked) return;
+        cattr **const first = end;
+        for (int i = 0; i < n_words; ++i)
+            for (int bit : set_bits(asked[i] & known(BEYOND).words[i])) look_at(bb, 32 * i + bit);
+        if (cattr **last = terminator_of(bb)) std::rotate(std::find(code, first, *last), first, end);
+    }
+
     bool look_where_read(bbattribute *bb) {
-        if (!std::exchange(bb->pass_word[0], false)) return false;
+        if (!std::exchange(bb->pass_word[TO_VISIT], false)) return false;
         const int n_lasting = N_LASTING * n_words;
         std::copy_n(at_entry + bb->bb_id * n_lasting, n_lasting, now);
         std::fill_n(known(ORDINARY).words, n_words, 0);
         carried_here = carried_in(Is_inloop_bbattr(bb) ? minfo->loop_table[bb->loop_id] : nullptr);
         // Where a round ends in a handler, no loop tells: nothing leads there but exceptions.
         const bool in_handler = !Is_inloop_bbattr(bb) && bb->attr & BBATTR_WITHIN_EXCEPTION_HANDLE_CODE;
-        cattr **end = code;
-        bool looks = false, learns = false;
+        end = code;
+        looks = learns = false;
         for (cattr *c : operations(bb)) {
             for_each_source(c, [&](const dunit *source) {
-                if (!asks(c, source)) return;
-                *end++ = look_at(source, c);
-                looks = true;
+                if (asks(c, source)) look_at(bb, data_dunit(source));
             });
             *end++ = c;
             if (!is_double_local(dest_cattr(c))) continue;
@@ -220,9 +270,10 @@ struct Ranges {
                 keep_in_range(c);
             note_result(c);
         }
+        look_for_loops_behind(bb);
         for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry)) {
             if (!unite(at_entry + to * n_lasting, now, n_lasting)) continue;
-            minfo->bb_table[to]->pass_word[0] = learns = true;
+            minfo->bb_table[to]->pass_word[TO_VISIT] = learns = true;
         }
         if (looks) {
             minfo->n_code += end - code - bb->n_code;
@@ -236,8 +287,11 @@ struct Ranges {
 
 void look_where_needed(methodinformation *minfo, int longest) {
     Ranges ranges(minfo, longest);
-    for (bbattribute *bb : reachable_blocks(minfo)) bb->pass_word[0] = true;  // more is known at its entry
-    for (int i = 0; i < minfo->n_loops; ++i) ranges.note_carried(minfo->loop_table[i]);
+    for (bbattribute *bb : std::span(minfo->bb_table, minfo->n_bb)) {
+        bb->pass_word[TO_VISIT] = true;
+        bb->pass_word[ASKED_BEHIND] = 0;
+    }
+    for (int i = 0; i < minfo->n_loops; ++i) ranges.note_written(minfo->loop_table[i]);
     until_stable(reachable_blocks(minfo), [&](bbattribute *bb) { return ranges.look_where_read(bb); });
 }
 
