@@ -35,7 +35,8 @@ as rules, over those of vocabulary.py. This is a whole shape:
 - $result is what the method answers; most often a sum of all its variables.
 - Where the value in `variables` is a call, as in `int[] row = ints()`, a parameter gets it, too.
 - All ways of `members` stand in each class, those of `classes` beside it; $class is its name, with which theirs begin.
-- Every loop must end: by a counter that nobody else changes, or by `if (--fuel < 0) break;`.
+- Every loop must end: by a counter that nobody else changes, or by `while (($test) && --fuel >= 0)`. There, $test alone would be no
+  correct Java where it happens to be constant and false.
 
 Try it with `compare.py NAME --write /tmp/NAME --seeds 1`, which says what is no correct Java, then with many seeds. What needs
 more than rules is a function that writes the text of a name, in the shape's FUNCTIONS (calls.py), or a `write_class` of its own

@@ -107,7 +107,7 @@ loop:
     for (int @k = $rounds; --@k >= 0;) { $rest }
     for (int @k = 0; @k < $a.length; @k++) { $rest }
     { int @k = 0; do { $rest } while (++@k < $rounds); }
-    while ($test2) { if (--fuel < 0) break; $rest }
+    while (($test2) && --fuel >= 0) { $rest }
 rounds: 1 | 2 | 3 | 5 | ($i & 7)
 rest: $body | $body | $body | $body if ($test2) break; | if ($test2) continue; $body
 """

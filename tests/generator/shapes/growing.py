@@ -42,9 +42,9 @@ shrink:
     $places = $less; | synchronized ($o) { $shrink } | if ($test) { $shrink }
     { double @t = $less; $places = @t; if (@t == 0) k++; } | try { $shrink b[w & 15]++; } catch (RuntimeException @x) { k++; }
 larger:
-    for (int @k = 0; @k < 1100; @k++) { $grow $grow $grow } | while ($test) { if (--fuel < -2000) break; $grow $grow }
+    for (int @k = 0; @k < 1100; @k++) { $grow $grow $grow } | while (($test) && --fuel >= -2000) { $grow $grow }
     for (int @k = 0; @k < 700; @k++) { $grow for (int @j = 0; @j < 3; @j++) { $grow } $grow }
 smaller:
-    for (int @k = 0; @k < 1100; @k++) { $shrink $shrink $shrink } | while ($test) { if (--fuel < -2000) break; $shrink $shrink }
+    for (int @k = 0; @k < 1100; @k++) { $shrink $shrink $shrink } | while (($test) && --fuel >= -2000) { $shrink $shrink }
     for (int @k = 0; @k < 700; @k++) { $shrink for (int @j = 0; @j < 3; @j++) { $shrink } $shrink }
 """
