@@ -101,7 +101,7 @@ static std::string operand_text(const methodinformation *minfo, const cattr *c, 
     const QuadType type = Get_type_dunit(operand);
     if (memclass == MC_ARGUMENT) {
         const int n = operand->u.d.data_pair.first;
-        // Capital: passed on the stack.
+        // Capital: passed on the stack; a long's says the opposite.
         letter = is_fp_type(type) || (type == QTYPE_LONG ? n < N_PASSED_INT_REG : n >= N_PASSED_INT_REG)
                      ? 'A'
                      : 'a';
