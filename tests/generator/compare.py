@@ -44,6 +44,7 @@ more than rules is a function that writes the text of a name, in the shape's FUN
 """
 
 import argparse
+import ast
 import ctypes
 import importlib
 import os
@@ -251,7 +252,7 @@ def main():
     parser = argparse.ArgumentParser(
         description=__doc__,
         formatter_class=argparse.RawDescriptionHelpFormatter,
-        epilog="shapes:\n" + "\n".join(f"  {path.stem:12}" + path.read_text().split('"""')[1] for path in paths),
+        epilog="shapes:\n" + "\n".join(f"  {path.stem:12}{ast.get_docstring(ast.parse(path.read_text()))}" for path in paths),
     )
     parser.add_argument("shapes", nargs="*", metavar="SHAPE", help="all when none is named")
     parser.add_argument("--seeds", default="1-8")
