@@ -55,8 +55,8 @@ int gencode_optimization(methodinformation *minfo);
 // `*failure` names the step.
 int Q_optimization_driver(methodinformation *minfo, int *failure);
 
+// ---- driver.cpp
 void set_options(methodinformation *minfo, int level);  // what this method gets at this level
-
 void log_channels(methodinformation *minfo);  // the method's copies of the channels: open when it is traced
 
 // ---- steps.cpp

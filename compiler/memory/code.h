@@ -79,6 +79,7 @@ inline void replace_word(void *place, uint32_t word) {
     asm volatile("xchgl %0, %1" : "+r"(word), "+m"(*static_cast<uint32_t *>(place)) : : "memory");
 }
 
+// ---- code.cpp
 void mem_dump();                        // checks the whole structure; prints it once a check has failed
 uint32_t parse_size(const char *text);  // "1.5M", "512K", "4194304"; 0 when it does not parse
 extern uint32_t code_buffer_size;       // VORL_BUFSIZE

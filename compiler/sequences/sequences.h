@@ -22,7 +22,7 @@
 //   native_glue.cpp                  methods without bytecode
 //   patch_sites.cpp                  guards of inlined bodies
 //   objects.cpp, type_tests.cpp      new objects; casts and their like
-//   block_monitors.cpp               monitors; those of synchronized methods are in x86/monitors.h
+//   block_monitors.cpp               monitors; those of synchronized methods are in x86/monitors.cpp
 //   switches.cpp, try_regions.cpp    switches; what handlers need
 #pragma once
 

@@ -88,16 +88,16 @@ int words_popped(const cattr *c);  // -1: not known
 // array its length. Null: something else.
 const Object *constant_array(const cattr *load);
 
+value_walk new_walk(const methodinformation *minfo);
+known_facts new_facts(const methodinformation *minfo);
+void copy_facts(const methodinformation *minfo, known_facts &to, const known_facts &from);
+
 // ---- declared.cpp
 // What the operation pushes, as far as names tell; null: anything.
 const ClassClass *class_pushed(const value_walk &walk, const cattr *c);
 void enter_parameters(const methodinformation *minfo, known_facts &facts);
 // A store of a reference into an array, which is about to take its operands.
 void note_element_class(const value_walk &walk, cattr *store);
-
-value_walk new_walk(const methodinformation *minfo);
-known_facts new_facts(const methodinformation *minfo);
-void copy_facts(const methodinformation *minfo, known_facts &to, const known_facts &from);
 
 // ---- findings.cpp
 void print_tested(const value_walk &walk, const cattr *c, const stack_word &reference);
