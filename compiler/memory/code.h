@@ -68,6 +68,9 @@ bool alloc_nccb(ClassClass *cb);
 // A processor fetches code piece by piece, also within a cache line. What another one writes meanwhile comes
 // as a whole only where it lies within so many aligned bytes.
 constexpr int FETCHED_AT_ONCE = 8;
+inline bool is_fetched_at_once(const void *place, int size) {
+    return reinterpret_cast<uintptr_t>(place) % FETCHED_AT_ONCE + size <= FETCHED_AT_ONCE;
+}
 // Replaces an instruction that other threads may be running. Those that come by meanwhile wait there; once it
 // returns, all threads run the new one. Its head must be fetched at once.
 constexpr int CODE_HEAD = 2;

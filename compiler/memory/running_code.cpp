@@ -12,6 +12,7 @@
 #include <mutex>
 
 #include "memory/code.h"
+#include "trace/assert.h"
 
 // Older systems: to take away the right to write to a page that has been written to, all processors that run
 // the process are interrupted, and the return from an interrupt serialises.
@@ -44,6 +45,7 @@ static void replace_head(uint8_t *site, uint16_t head) {
 }
 
 void replace_running_code(uint8_t *site, const uint8_t *code, int n) {
+    jit_assert(is_fetched_at_once(site, CODE_HEAD));
     constexpr uint16_t JUMP_TO_SELF = 0xFEEB;
     uint16_t head;
     std::memcpy(&head, code, sizeof head);

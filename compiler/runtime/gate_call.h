@@ -3,6 +3,7 @@
 
 #include "machine/link_vector.h"
 #include "memory/code.h"
+#include "trace/assert.h"
 
 struct GateCall {
     uint32_t edi, esi, ebp, esp, ebx, edx, ecx, eax;
@@ -15,6 +16,7 @@ struct GateCall {
 
 // Points the call that ends at `return_address` at another routine.
 inline void redirect_call(uint8_t *return_address, const void *target) {
+    jit_assert(is_fetched_at_once(return_address - 4, 4));
     replace_word(return_address - 4, static_cast<const uint8_t *>(target) - return_address);
 }
 

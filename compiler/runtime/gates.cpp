@@ -62,7 +62,7 @@ void gen_gate_routine(methodblock *mb) {
 // Other threads may be running the gate. Where they could see half of a distance, since it is not fetched at
 // once, the jump stays as it is: what it leads to looks at `never_compile` first.
 static void redirect_jump(char *at, const void *target) {
-    if (reinterpret_cast<uintptr_t>(at + 1) % FETCHED_AT_ONCE <= FETCHED_AT_ONCE - 4)
+    if (is_fetched_at_once(at + 1, 4))
         replace_word(at + 1, static_cast<const char *>(target) - (at + JUMP_SIZE));
 }
 

@@ -171,6 +171,11 @@ class CodeWriter {
         bytes({0xE8});
         return word(reinterpret_cast<uintptr_t>(target) - reinterpret_cast<uintptr_t>(at) - 4);
     }
+    // Before a call that the runtime leads elsewhere later.
+    CodeWriter &keep_call_whole() {
+        while (!is_fetched_at_once(at + 1, 4)) bytes({0x90});
+        return *this;
+    }
     CodeWriter &call_runtime(int slot) { return call(get_ofs_table()[slot]); }
     CodeWriter &call_method(const methodblock *mb) { return bytes({0xFF, 0x15}).word(&mb->CompiledCode); }
     // What moves esp: bytes further away from the return address.

@@ -240,7 +240,7 @@ Method *make_callee(const char *name, int access, int added) {
 Method *make_direct_call(int index, bool is_static) {
     Method *m = make_caller("(II)I");
     CodeWriter code;
-    code.entry(m).open_frame(m, 0x78, 0).call(nullptr);
+    code.entry(m).open_frame(m, 0x78, 0).keep_call_whole().call(nullptr);
     uint8_t *behind_call = code.here();
     int depth = code.depth;
     code.close_frame().moved(depth + 4);
@@ -339,7 +339,7 @@ Method *make_class_site(int slot,
         .word(pool)
         .bytes({0xBB})
         .word(m);
-    code.call_runtime(slot).close_frame().install(m);
+    code.keep_call_whole().call_runtime(slot).close_frame().install(m);
     return m;
 }
 
