@@ -6,10 +6,10 @@
 #include "sequences/operands.h"
 #include "x86/encode.h"
 
-// Pads so that the `size` bytes that stand `lead` bytes behind the padding can be replaced at once: other
-// processors see all of them or none.
+// Sees to it that the first `size` bytes from `lead` on, in the next instruction, can be replaced at once:
+// other processors see all of them or none. Prefixes without effect move them: they cost no instruction, and
+// stay when the instruction is replaced.
 void keep_whole(inst_attr *ia, int lead, int size);
-int padding_to_keep_whole(const inst_attr *ia, int lead, int size);  // in the first pass, what it is at most
 
 // Around a site's call of its gate.
 template <size_t N>

@@ -45,18 +45,12 @@ struct resolve_site {
     late_access access;
 };
 
-int padding_to_keep_whole(const inst_attr *ia, int lead, int size) {
-    if (ia->pass == 1) return size - 1;
-    const int place = (uintptr_t(ia->CP) + lead) % FETCHED_AT_ONCE;
-    return place + size > FETCHED_AT_ONCE ? FETCHED_AT_ONCE - place : 0;
-}
-
 void keep_whole(inst_attr *ia, int lead, int size) {
-    const int padding = padding_to_keep_whole(ia, lead, size);
+    constexpr int DS_PREFIX = 0x3E;
     if (ia->pass == 1)
-        count_bytes(ia, padding);
+        count_bytes(ia, size - 1);
     else
-        _gen_nop_padding(ia, padding);
+        while (!is_fetched_at_once(ia->CP + lead, size)) _gen_raw_byte(ia, DS_PREFIX);
 }
 
 // ================ Sites

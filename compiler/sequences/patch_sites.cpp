@@ -19,14 +19,11 @@ struct guarded_call {
     int32_t label;
 };
 
-// One instruction, so that no thread can stand within it. The flags are free between blocks. Prefixes without
-// effect take the place of padding: they stay when the rest becomes a jump, and cost no instruction in a
-// loop. Gives the address behind them.
+// One instruction, so that no thread can stand within it. The flags are free between blocks.
 static uint8_t *gen_patchable(inst_attr *ia, int receiver) {
-    constexpr int DS_PREFIX = 0x3E;
+    keep_whole(ia, 0, CODE_HEAD);
     Instruction i;
     begin_instruction(i, ia);
-    for (int n = padding_to_keep_whole(ia, 0, CODE_HEAD); n > 0; --n) put_byte(i, DS_PREFIX);
     uint8_t *const address = i.at;
     if (receiver == NO_REG) {
         SAY(i, "  test eax, 00000000h");
