@@ -4,7 +4,7 @@
 # build/.
 
 root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
-[[ -w $root/build ]] || mkdir "$root/build" 2>/dev/null || {
+mkdir -p "$root/build" 2>/dev/null && [[ -w $root/build ]] || {
     echo "You may not write to $root/build, where all that is built goes: take a copy of your own." >&2
     exit 1
 }
@@ -14,9 +14,11 @@ root=$(cd "${BASH_SOURCE[0]%/*}/.." && pwd -P)
 
 # install PACKAGE...
 install() {
-    local as_root=() log=$root/build/install.log
+    local as_root=() log=$root/build/install.log lock
     [[ $(id -u) -eq 0 ]] || as_root=(sudo)
     echo "Installing $*: this takes a few minutes." >&2
+    exec {lock}>"$root/build/install.lock"
+    flock "$lock"  # several calls may begin together
     {
         "${as_root[@]}" apt-get update  # fails, too, when a source fails that is not needed here
         "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
@@ -25,6 +27,7 @@ install() {
         echo "Could not install what is missing; all messages are in $log. As root: apt-get install $*" >&2
         exit 1
     }
+    exec {lock}>&-
 }
 
 # install_missing: the Debian packages for every tool that is not there. Sets `emulator`, the command that runs 32-bit
