@@ -19,7 +19,6 @@
 #include "memory/pool.h"
 #include "quads/common/common.h"
 #include "quads/simplify/constants.h"
-#include "quads/last_writer.h"
 
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
     if (!Is_inloop_bbattr(bb)) return 1;
@@ -33,45 +32,37 @@ int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
 
 namespace {
 
-// 0: it is no constant.
-int64_t constant_at(const bbattribute *bb, int reader, const dunit *operand) {
-    const cattr *holder = bb->code[reader];
-    if (is_local_dunit(operand)) {
-        const int i = last_writer(bb, reader, words_of(operand));
-        if (i < 0 || !does(bb->code[i], P_COPIES | P_MAKES_CONSTANT)) return 0;
-        holder = bb->code[i];
-        operand = src1_cattr(holder);
-    }
-    return constant_of({operand->u, Get_IMM32(holder)}).integer;
-}
-
 int sign_of(int64_t step) { return (step > 0) - (step < 0); }
 
 struct Origin {
-    int local = -1;    // from whose value at the block's entry the operand is made
-    int64_t step = 0;  // by adding constants, all of one sign
+    int local = -1;    // from whose value at the block's entry the operand is made; -1: none, or not known
+    int64_t step = 0;  // by adding constants, all of one sign; without a local, the constant
 };
 
-// What an operation computes from its operands.
-struct Step {
-    const dunit *from = nullptr;  // null: something else
-    int64_t by = 0;
-};
+// Known when one of them is a constant other than 0.
+Origin sum_of(Origin from, Origin by) {
+    if (from.local < 0) std::swap(from, by);
+    if (from.local < 0 || by.local >= 0 || by.step == 0 || sign_of(from.step) * sign_of(by.step) < 0)
+        return {};
+    return {from.local, from.step + by.step};
+}
 
-Step step_of(const bbattribute *bb, int i) {
-    cattr *c = bb->code[i];
-    const bool adds = Get_SUBOP(c) == OP_ADD, subtracts = Get_SUBOP(c) == OP_SUB;
-    if (Get_OPC(c) == OPC_IOP2 && (adds || subtracts)) {
-        if (const int64_t by = constant_at(bb, i, src2_cattr(c))) return {src1_cattr(c), adds ? by : -by};
-        const int64_t by = adds ? constant_at(bb, i, src1_cattr(c)) : 0;
-        return by ? Step{src2_cattr(c), by} : Step{};
+// `origin_of` tells that of a source.
+template <typename OriginOf>
+Origin result_of(const cattr *c, OriginOf origin_of) {
+    if (Get_OPC(c) == OPC_IOP2 && Get_SUBOP(c) == OP_ADD)
+        return sum_of(origin_of(src1_cattr(c)), origin_of(src2_cattr(c)));
+    if (Get_OPC(c) == OPC_IOP2 && Get_SUBOP(c) == OP_SUB) {
+        const Origin by = origin_of(src2_cattr(c));
+        return by.local < 0 ? sum_of(origin_of(src1_cattr(c)), {-1, -by.step}) : Origin{};
     }
-    return does(c, P_COPIES) && Get_UD_SINGLEOPRND(c) ? Step{src1_cattr(c)} : Step{};
+    return does(c, P_COPIES | P_MAKES_CONSTANT) && Get_UD_SINGLEOPRND(c) ? origin_of(src1_cattr(c))
+                                                                         : Origin{};
 }
 
 // The index of an operation that reaches an element.
 const dunit *index_of(cattr *c) {
-    const dunit *sources[3];
+    const dunit *sources[3] = {};
     int n = 0;
     for_each_source(c, [&](const dunit *source) { sources[n++] = source; });
     return sources[1];
@@ -100,27 +91,22 @@ std::span<Operation> list_operations(const methodinformation *minfo, std::span<b
     auto *operations = wmem_new<Operation>(minfo->wsid_local, n);
     auto *contents = wmem_new<Content>(minfo->wsid_local, minfo->nlocals);
     n = 0;
-    for (const bbattribute *bb : blocks) {
-        const auto origin_of = [&](const dunit *operand) {
-            if (!operand || !is_local_dunit(operand)) return Origin{};
-            const int local = data_dunit(operand);
-            return contents[local].block == bb->bb_id ? contents[local].origin : Origin{local};
-        };
+    for (const bbattribute *bb : blocks)
         for (int i = 0; i < bb->n_code; ++i) {
             cattr *c = bb->code[i];
             if (Get_REMOVED(c)) continue;
+            const auto origin_of = [&](const dunit *operand) {
+                if (!is_local_dunit(operand)) return Origin{-1, constant_source(c, operand).integer};
+                const int local = data_dunit(operand);
+                return contents[local].block == bb->bb_id ? contents[local].origin : Origin{local};
+            };
             Operation &o = operations[n++];
             o = {c, bb->bb_id, does(c, P_INDEXES) ? origin_of(index_of(c)) : Origin{}, {}};
             const LocalWords written = words_of(dest_cattr(c));
-            if (written.n == 0) continue;
-            const Step step = step_of(bb, i);
-            const Origin from = origin_of(step.from);
-            if (from.local >= 0 && sign_of(step.by) * sign_of(from.step) >= 0)
-                o.result = {from.local, from.step + step.by};
+            if (written.n == 1) o.result = result_of(c, origin_of);
             for (int word = written.first; word < written.end(); ++word)
                 contents[word] = {bb->bb_id, o.result};
         }
-    }
     return {operations, static_cast<size_t>(n)};
 }
 
