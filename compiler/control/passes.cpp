@@ -44,8 +44,9 @@ static void run_block_steps(methodinformation *m) {
     const auto has_loops = [m](OptionA switched_off) { return m->n_loops > 0 && !is_set(m, switched_off); };
     const Steps run{m, 1};
 
-    // Pass 1 has seen loops in the bytecode, not in the graph.
-    if (m->n_loops > 0 || m->contents & CONTENTS_SWITCH_BACK) run(17, "order of blocks", order_blocks(m));
+    // Pass 1 has seen loops in the bytecode, not in the graph, and lists subroutines without a call.
+    if (m->n_loops > 0 || m->n_jsr_entry > 0 || m->contents & CONTENTS_SWITCH_BACK)
+        run(17, "order of blocks", order_blocks(m));
     run(15, "tail recursion", convert_tail_recursion(m));
     run(6, "inlining", inline_calls(m));
     check_break_at(m->mb, GENCODE_OPTDRV_2 | GENCODE_OPTDRV_3);

@@ -57,6 +57,11 @@ Next:
     invokestatic Corners/endlessSubroutine(I)I
     bipush 79
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "subroutine that is only called behind one that leaves"
+    iconst_1
+    invokestatic Corners/lostSubroutine(I)I
+    iconst_4
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "subroutine in a subroutine"
     iconst_3
     invokestatic Corners/nestedSubroutines(I)I
@@ -347,6 +352,27 @@ Call:
     jsr Thrower
 End:
     .catch java/lang/NullPointerException from Thrower to Call using Handler
+.end method
+
+.method static lostSubroutine(I)I
+    .limit stack 1
+    .limit locals 2
+    jsr Leaver
+    jsr Lost
+    iload_0
+    ireturn
+Leaver:
+    astore_1
+    iinc 0 3
+    goto End
+Lost:
+    astore_1
+    iload_0
+    ifgt End
+    ret 1
+End:
+    iload_0
+    ireturn
 .end method
 
 .method static nestedSubroutines(I)I
