@@ -358,6 +358,24 @@ public class Growing {
         return n;
     }
 
+    /** Each round begins with what the tries of the last one have left; the second half undoes the first. */
+    private static double retries(int n, double up) {
+        double x = 1;
+        int lost = 0;
+        for (int i = 0; i < n; i++) {
+            double start = x, factor = i < n / 2 ? up : 1 / up;
+            do {
+                x = start * factor;
+                factor /= 2;
+            } while (factor > 2);
+            while (factor < 0.1) {
+                factor *= 2;
+                lost++;
+            }
+        }
+        return x + lost;
+    }
+
     private static int trips(double x, double base) {
         int n = 0;
         for (; x * base / base == x && n < 3000; n++) x *= base;
@@ -420,7 +438,7 @@ public class Growing {
             + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a) + " "
             + between(new double[] {-1e200, 1e200}, a[0]) + " " + reaching(a, a[0]));
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
-        System.out.println("trips" + trips(a, 1e200));
+        System.out.println("trips" + trips(a, 1e200) + ", retries " + retries(4000, 2) + " " + retries(4000, 0.5));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

@@ -115,9 +115,11 @@ struct Ranges {
     }
     LocalSet known(Fact fact) const { return {now + fact * n_words}; }
 
+    LocalSet live_at_start(const loopattribute *level) const {
+        return live_at_entry(minfo, minfo->bb_table[level->ent ? level->ent : level->top_index]);
+    }
     LocalSet found_by_rounds(const loopinformation *loop, const loopattribute *level) const {
-        if (Is_valid_loop(loop))
-            return live_at_entry(minfo, minfo->bb_table[level->ent ? level->ent : level->top_index]);
+        if (Is_valid_loop(loop)) return live_at_start(level);
         // It has several entries: a round begins where an edge leads back.
         const LocalSet found{new_sets(1)};
         for (int i = 0; i < level->n_bb; ++i) {
@@ -152,6 +154,11 @@ struct Ranges {
             }
         }
         const uint32_t *written = written_in(loop, loop->nest_level - 1).words;
+        // The rounds of a loop around it may find what its own do not.
+        for (const loopinformation *around = loop; around; around = around->outside) {
+            const uint32_t *found = live_at_start(around->outer).words;
+            for (int i = 0; i < n_words; ++i) carried.words[i] |= found[i] & written[i];
+        }
         while (loop) {
             loop = loop->outside;
             if (loop) unite(written_in(loop, 0).words, written, n_words);
