@@ -347,6 +347,12 @@ public class Growing {
         }
     }
 
+    /** On which side of the line from 0 to a the point lies. */
+    private static int side(double[] a, double x, double y) {
+        double area = a[0] * y - a[1] * x;
+        return area > 0 ? 1 : area < 0 ? -1 : 0;
+    }
+
     private static boolean isShorter(double[] a, double[] b) { return a[0] * a[0] + a[1] * a[1] < b[0] * b[0] + b[1] * b[1]; }
 
     /** How far x can go and come back. */
@@ -436,7 +442,8 @@ public class Growing {
         double[] a = {1e200, 1e307}, b = {1e250, 1};
         System.out.println("limits " + addends(new double[] {1e307}, Double.POSITIVE_INFINITY) + " " + integers() + " "
             + afterEachRound() + " " + isShorter(a, b) + " " + isShorter(b, a) + " "
-            + between(new double[] {-1e200, 1e200}, a[0]) + " " + reaching(a, a[0]));
+            + between(new double[] {-1e200, 1e200}, a[0]) + " " + reaching(a, a[0]) + " "
+            + side(new double[] {1e-200, 1e-200}, 1e-200, 3e-200));
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
         System.out.println("trips" + trips(a, 1e200) + ", retries " + retries(4000, 2) + " " + retries(4000, 0.5));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));

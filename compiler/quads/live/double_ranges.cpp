@@ -37,8 +37,10 @@ enum Fact {
     BEYOND,  // it may be beyond the range
     GROWN,   // rounds or calls have made it: what comes of it may well leave the range
     N_LASTING,
-    // Constants of this block: what is beyond the range compares with them as it would within.
-    ORDINARY = N_LASTING,
+    // Of what this block has computed:
+    ORDINARY = N_LASTING,  // a constant: what is beyond the range compares with it as it would within
+    ZERO,                  // a constant: so does a sum with this one
+    SUM,                   // it adds what has the range, and may be too large, but not too small
     N_FACTS
 };
 
@@ -184,15 +186,19 @@ struct Ranges {
 
     void note_result(cattr *c) {
         bool beyond = can_leave_range(c) && !(c->quadruple.quad_flags2 & QF2_WITHIN_RANGE);
-        bool grown = Is_call_cattr(c) || changes_itself(c);
+        bool grown = Is_call_cattr(c) || changes_itself(c), sum = is_sum(c) || keeps_distance(c);
         for_each_source(c, [&](const dunit *source) {
             beyond |= keeps_distance(c) && is(BEYOND, source);
             grown |= has_grown(source);
+            sum &= is(SUM, source) || !is(BEYOND, source);
         });
         note(BEYOND, GET_DEST(c), beyond);
         note(GROWN, GET_DEST(c), grown);
-        note(ORDINARY, GET_DEST(c),
-             Get_OPC(c) == OPC_DCONST && std::isnormal(constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real));
+        note(SUM, GET_DEST(c), sum);
+        const double constant =
+            Get_OPC(c) == OPC_DCONST ? constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real : NAN;
+        note(ORDINARY, GET_DEST(c), std::isnormal(constant));
+        note(ZERO, GET_DEST(c), constant == 0);
         // x = start; the test before the first round may read either
         if (does(c, P_COPIES) && is_carried(dest_cattr(c)) && is_double_local(src1_cattr(c)))
             known(GROWN).add(data_dunit(src1_cattr(c)));
@@ -205,6 +211,13 @@ struct Ranges {
                !(has_grown(src1_cattr(c)) && has_grown(src2_cattr(c)));
     }
 
+    // The answer is the same within the range: if (v == v) ...  if (x - y < 0) ...
+    bool compares_alike(const cattr *c, const dunit *source) const {
+        const auto with = [&](Fact fact) { return is(fact, src1_cattr(c)) || is(fact, src2_cattr(c)); };
+        return is_same_value(src1_cattr(c), src2_cattr(c)) || with(ORDINARY) ||
+               (with(ZERO) && is(SUM, source));
+    }
+
     // Whether the operand must be looked at before it is used.
     bool asks(const cattr *c, const dunit *source) const {
         if (!is(BEYOND, source)) return false;
@@ -214,7 +227,7 @@ struct Ranges {
                 return true;
             case OPC_DCMP2:
             case OPC_DCMP2_JMP:
-                return !is(ORDINARY, src1_cattr(c)) && !is(ORDINARY, src2_cattr(c));
+                return !compares_alike(c, source);
             default:
                 if (has_grown(source) && (brings_back(c) || scales(c))) return true;
                 // A loop's sum: what else is carried has the range.
@@ -261,7 +274,7 @@ struct Ranges {
         if (!std::exchange(bb->pass_word[TO_VISIT], false)) return false;
         const int n_lasting = N_LASTING * n_words;
         std::copy_n(at_entry + bb->bb_id * n_lasting, n_lasting, now);
-        std::fill_n(known(ORDINARY).words, n_words, 0);
+        std::fill_n(now + n_lasting, N_FACTS * n_words - n_lasting, 0);
         carried_here = carried_in(Is_inloop_bbattr(bb) ? minfo->loop_table[bb->loop_id] : nullptr);
         // Where a round ends in a handler, no loop tells: nothing leads there but exceptions.
         const bool in_handler = !Is_inloop_bbattr(bb) && bb->attr & BBATTR_WITHIN_EXCEPTION_HANDLE_CODE;
