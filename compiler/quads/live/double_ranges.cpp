@@ -9,8 +9,8 @@
 //     what is compared                            if (a * b < c) ...
 //     a loop's sum, when others compute with it   for (...) s += a[i] * b[i];  return Math.sqrt(s);
 //     what comes of values that rounds or calls   factorial(n) / (factorial(k) * factorial(n - k))
-//     have made, before a quotient, a root or a
-//     factor that they have not                   while (x / base * base == x) x /= base;
+//     have made, before a division, a root or a
+//     product with what they have not made        while (x / base * base == x) x /= base;
 //
 // The first is marked where it is computed. The others are looked at where they are read, by an operation of
 // its own; what a loop only reads, before the loop.
