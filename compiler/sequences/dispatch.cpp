@@ -486,16 +486,17 @@ void emit_branch(const Operation &o, const bbattribute *bb, int next) {
     gen_go_on_in_bb(ia, fall, next);
 }
 
-// Null raises there, too.
-bool begins_with_class_of(const bbattribute *bb, const dunit *receiver) {
+// Null raises there as it does at the test, on the same line.
+bool begins_with_test(const bbattribute *bb, const cattr *test) {
     int i = 0;
     while (i < bb->n_code && Get_REMOVED(bb->code[i])) ++i;
     return i < bb->n_code && Get_OPC(bb->code[i]) == OPC_METHODTABLELOAD &&
-           is_same_value(src1_cattr(bb->code[i]), receiver);
+           bb->code[i]->bytecode_index == test->bytecode_index &&
+           is_same_value(src1_cattr(bb->code[i]), src1_cattr(test));
 }
 
 // The test for null before a guard, which makes it itself: one instruction is both. Once it is a jump to the
-// general call, that has to find the null, so the test must be that of the receiver.
+// general call, that has to find the null, so the test must be that of the call.
 cattr *test_before_guard(const inst_attr *ia, const bbattribute *bb) {
     int i = bb->n_code - 1;
     if (Get_OPC(bb->code[i]) != OPC_CHA_PATCH) return nullptr;
@@ -505,7 +506,7 @@ cattr *test_before_guard(const inst_attr *ia, const bbattribute *bb) {
     if (!c || Get_OPC(c) != OPC_NULLCHECK || !(c->quadruple.quad_flags2 & QF2_NULLCHECK)) return nullptr;
     const dunit *receiver = src1_cattr(c);
     const bool is_kept = is_local_dunit(receiver) && !Get_lastuse_tag(tag_dunit(receiver));
-    return is_kept && begins_with_class_of(ia->BB_tbl[bb->fwd_entry[1]], receiver) ? c : nullptr;
+    return is_kept && begins_with_test(ia->BB_tbl[bb->fwd_entry[1]], c) ? c : nullptr;
 }
 
 void emit_guard(const Operation &o, const bbattribute *bb, cattr *test, int next) {

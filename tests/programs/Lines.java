@@ -258,6 +258,22 @@ public class Lines {
                 .peer);
     }
 
+    static class Account {
+        int amount;
+
+        int with(int n) { return amount + n; }
+    }
+
+    static class ClosedAccount extends Account {
+        int with(int n) { return n; }
+    }
+
+    /** The first line finds the null, also once a class overrides the method. */
+    static int look(Account account, int n) {
+        int unread = account.amount;
+        return account.with(n);
+    }
+
     static int down(int n) { return n == 0 ? make(9, 0).hashCode() : further(n) + 1; }
 
     static int further(int n) { return n % 2 == 0 ? down(n - 1) : down(n - 1) * 2; }
@@ -318,6 +334,10 @@ public class Lines {
                 case 42: result = keepPart(null); break;
                 case 43: result = rest(0, null, null); break;
                 case 44: result = missing(n); break;
+                case 45:
+                    if (n > 2) Class.forName("Lines$ClosedAccount");
+                    result = look(null, n);
+                    break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -328,7 +348,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 45; kind++) {
+            for (int kind = 0; kind < 46; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
