@@ -122,8 +122,9 @@ struct Ranges {
     }
     LocalSet found_by_rounds(const loopinformation *loop, const loopattribute *level) const {
         if (Is_valid_loop(loop)) return live_at_start(level);
-        // It has several entries: a round begins where an edge leads back.
+        // It may have several entries: a round begins where an edge leads back.
         const LocalSet found{new_sets(1)};
+        unite(found.words, live_at_start(level).words, n_words);
         for (int i = 0; i < level->n_bb; ++i) {
             const bbattribute *bb = level->bb_table[i];
             for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry))
@@ -142,29 +143,26 @@ struct Ranges {
     }
 
     void note_written(const loopinformation *loop) {
-        LocalSet carried = carried_in(loop);
+        const LocalSet carried = carried_in(loop);
+        LocalSet written;
+        const auto note_found = [&](LocalSet found) {
+            for (int i = 0; i < n_words; ++i) carried.words[i] |= found.words[i] & written.words[i];
+        };
         for (int i = 0; i < loop->nest_level; ++i) {
             const loopattribute *level = level_of(loop, i);
-            const LocalSet found = found_by_rounds(loop, level);
-            LocalSet written = written_in(loop, i);
-            for (int k = 0; k < level->n_bb; ++k) {
-                for (const cattr *c : operations(level->bb_table[k])) {
-                    if (!is_double_local(dest_cattr(c))) continue;
-                    written.add(GET_DEST(c));
-                    if (found.has(GET_DEST(c))) carried.add(GET_DEST(c));
-                }
-            }
+            written = written_in(loop, i);
+            for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
+                for (const cattr *c : operations(bb))
+                    if (is_double_local(dest_cattr(c))) written.add(GET_DEST(c));
+            note_found(found_by_rounds(loop, level));
         }
-        const uint32_t *written = written_in(loop, loop->nest_level - 1).words;
-        // The rounds of a loop around it may find what its own do not.
-        for (const loopinformation *around = loop; around; around = around->outside) {
-            const uint32_t *found = live_at_start(around->outer).words;
-            for (int i = 0; i < n_words; ++i) carried.words[i] |= found[i] & written[i];
+        for (const loopinformation *around = loop->outside; around; around = around->outside) {
+            unite(written_in(around, 0).words, written.words, n_words);
+            note_found(live_at_start(around->outer));
         }
+        // Some rounds may have moved before the loop.
         while (loop) {
             loop = loop->outside;
-            if (loop) unite(written_in(loop, 0).words, written, n_words);
-            // Some of its rounds may have moved before it.
             unite(carried_in(loop).words, carried.words, n_words);
         }
     }
