@@ -92,6 +92,16 @@ Next:
     invokestatic Corners/jumpToHandler(I)I
     bipush 105
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "double that grows in a loop with two ways in"
+    iconst_0
+    invokestatic Corners/doublings(I)I
+    sipush 1024
+    invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "the same loop, entered the other way"
+    iconst_1
+    invokestatic Corners/doublings(I)I
+    sipush 1025
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "handler for every object"
     iconst_0
     invokestatic Corners/catchObject(I)I
@@ -227,6 +237,37 @@ Sign:
     getstatic Corners/sign Ljava/lang/Object;
     ifnull Inner
     return
+.end method
+
+; Rounds until 1 has become infinite. Each hands on the double by way of another local.
+.method static doublings(I)I
+    .limit stack 4
+    .limit locals 6
+    iconst_0
+    istore_1
+    dconst_1
+    dstore_2
+    dconst_1
+    dstore 4
+    iload_0
+    ifne Second
+First:
+    dload_2
+    dload_2
+    dadd
+    dstore 4
+Second:
+    dload 4
+    dstore_2
+    iinc 1 1
+    dload_2
+    dload_2
+    dsub
+    dconst_0
+    dcmpl
+    ifeq First
+    iload_1
+    ireturn
 .end method
 
 .method static catchObject(I)I

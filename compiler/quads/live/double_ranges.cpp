@@ -92,7 +92,6 @@ enum BlockWord {
 struct Ranges {
     methodinformation *minfo;
     int n_words;            // in a set of locals
-    int32_t *places;        // by block: where it stands in the order of all
     uint32_t *carried;      // by loop, first outside of all: the doubles that a next round finds
     uint32_t *at_entry;     // by block and lasting fact: the locals of which it is known there
     uint32_t *now;          // by fact: the locals of which it is known here
@@ -101,8 +100,6 @@ struct Ranges {
     bool looks, learns;     // there are new looks; some block must be visited again
 
     Ranges(methodinformation *m, int longest) : minfo(m), n_words(bit_words(n_set_members(m))) {
-        places = wmem_new<int32_t>(m->wsid_local, m->n_bb);
-        for (int i = 0; i < m->n_dfs_list; ++i) places[m->dfs_list[i]] = i;
         carried = new_sets(m->n_loops + 1);
         at_entry = new_sets(m->n_bb * N_LASTING);
         now = new_sets(N_FACTS);
@@ -117,21 +114,9 @@ struct Ranges {
     }
     LocalSet known(Fact fact) const { return {now + fact * n_words}; }
 
+    // Each round begins there, also with several ways in: what goes round beside it is a loop inside.
     LocalSet live_at_start(const loopattribute *level) const {
-        return live_at_entry(minfo, minfo->bb_table[level->ent ? level->ent : level->top_index]);
-    }
-    LocalSet found_by_rounds(const loopinformation *loop, const loopattribute *level) const {
-        if (Is_valid_loop(loop)) return live_at_start(level);
-        // It may have several entries: a round begins where an edge leads back.
-        const LocalSet found{new_sets(1)};
-        unite(found.words, live_at_start(level).words, n_words);
-        for (int i = 0; i < level->n_bb; ++i) {
-            const bbattribute *bb = level->bb_table[i];
-            for (int to : std::span(bb->fwd_entry, bb->n_fwd_entry))
-                if (places[to] <= places[bb->bb_id])
-                    unite(found.words, live_at_entry(minfo, minfo->bb_table[to]).words, n_words);
-        }
-        return found;
+        return live_at_entry(minfo, level->bwd_entry);
     }
 
     static const loopattribute *level_of(const loopinformation *loop, int nest_level) {
@@ -154,7 +139,7 @@ struct Ranges {
             for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
                 for (const cattr *c : operations(bb))
                     if (is_double_local(dest_cattr(c))) written.add(GET_DEST(c));
-            note_found(found_by_rounds(loop, level));
+            note_found(live_at_start(level));
         }
         for (const loopinformation *around = loop->outside; around; around = around->outside) {
             unite(written_in(around, 0).words, written.words, n_words);
