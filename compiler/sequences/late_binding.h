@@ -6,9 +6,9 @@
 #include "sequences/operands.h"
 #include "x86/encode.h"
 
-// Sees to it that the first `size` bytes from `lead` on, in the next instruction, can be replaced at once:
-// other processors see all of them or none. Prefixes without effect move them: they cost no instruction, and
-// stay when the instruction is replaced.
+// Moves the next instruction so that `size` bytes of it, from `lead` on, can be replaced at once: other
+// processors see all of them or none. Prefixes without effect do that: they cost no instruction, and stay
+// when the rest is replaced.
 void keep_whole(inst_attr *ia, int lead, int size);
 
 // Around a site's call of its gate.
