@@ -17,21 +17,23 @@ answer: d + (e > r ? 1 : 2) + (q == r ? 4 : 0) + k
 factor: f = ($i & 31) < 16 ? 1.2676506002282294e30 : 7.888609052210118e-31;
     f = $i % 40 < 20 ? 1.2676506002282294e30 : 7.888609052210118e-31;
 any: $d | $d | $d | $d | -$d | Math.abs($d) | Math.rint($d) | o.d | sd | da[1] | same($d)
-test: ($i & 3) == 0 | $d > 0 | $d < $d | b[w & 15] > 3 | (k & 7) > 5 | $d == 1 / 0.0 | $d < limit | $far < $far | $far == limit
+test:
+    ($i & 3) == 0 | $d > 0 | $d < $d | b[w & 15] > 3 | (k & 7) > 5 | $d == 1 / 0.0 | $d < limit
+ *4 $far < $far | $far == limit
 far: $d * f | $place * $place | $place * $d | $place + $place | $d
 place: o.d | sd | da[1]
 step:
  *6 $d = $d * f;
- *2 $d *= f; | $d = $any; | $d += f > 1 ? 8.98846567431158e307 : 0;
+ *2 $d *= f; | $d = $any;
     o.d = $d * f; | sd *= f; | da[1] = $d; | $d = times($d, f); | if ($test) { $step } | if ($test) { $step } else { $step }
     { double @t = $d; $d = $d; $d = @t * f; } | switch (k & 3) { case 0: $step case 1: $step break; default: $step }
-    try { $step b[w & 31]++; $step } catch (RuntimeException @x) { $step } | if ($test) break; | if ($test) continue;
-    if ($i > 1000) return $answer;
+    if ($test) break; | if ($test) continue; | if ($i > 1000) return $answer;
 steps: $step | $step $step | $step $loop | $loop $step | $step $loop $step
+# Each round chooses f anew, and the first one always runs: a product of two numbers that rounds hand on may leave the range
+# of a double and come back.
 loop:
     for (int @k = 0; @k < 50; @k++) { k++; $factor $steps }
-    for (int @k = 0; @k < 3; @k++) { $steps }
+    for (int @k = 0; @k < 3; @k++) { $factor $d *= f; $d *= f; }
     { int @k = 0; do { w++; $factor $steps } while (++@k < 45); }
-    { int @k = 0; do { $steps } while (++@k < 2); }
-    while (--fuel > 0) { w++; k += 3; $factor $steps }
+    { do { w++; k += 3; $factor $steps } while (--fuel > 0); }
 """
