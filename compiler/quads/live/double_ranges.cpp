@@ -178,8 +178,7 @@ struct Ranges {
         note(BEYOND, GET_DEST(c), beyond);
         note(GROWN, GET_DEST(c), grown);
         note(SUM, GET_DEST(c), sum);
-        const double constant =
-            Get_OPC(c) == OPC_DCONST ? constant_of({src1_cattr(c)->u, Get_IMM32(c)}).real : NAN;
+        const double constant = Get_OPC(c) == OPC_DCONST ? constant_source(c, src1_cattr(c)).real : NAN;
         note(ORDINARY, GET_DEST(c), std::isnormal(constant));
         note(ZERO, GET_DEST(c), constant == 0);
         // x = start; the test before the first round may read either

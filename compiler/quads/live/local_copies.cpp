@@ -183,7 +183,7 @@ struct Block {
     // The accesses up to `last` find their elements from the local behind the sum.
     void add_to_addresses(int sum, int last) const {
         const cattr *c = at(sum);
-        const int constant = constant_of({src2_cattr(c)->u, Get_IMM32(c)}).integer;
+        const int constant = constant_source(c, src2_cattr(c)).integer;
         for (int i = sum + 1; i <= last; ++i)
             if (!Get_REMOVED(at(i)) && index_of(at(i)) && is_same_value(dest_cattr(c), index_of(at(i))))
                 at(i)->op1 += Get_SUBOP(c) == OP_ADD ? constant : -constant;

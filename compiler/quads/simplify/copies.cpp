@@ -323,7 +323,7 @@ void note_result(Pass &p, const bbattribute *bb, int at) {
     const int length = does(c, P_COPIES) ? p.known.length_of(from) : -1;
     p.known.forget(words_of(to));
     if (Get_OPC(c) == OPC_NEWARRAY || Get_OPC(c) == OPC_ANEWARRAY) {
-        const Constant n = constant_of({from->u, Get_IMM32(c)});
+        const Constant n = constant_source(c, from);
         if (n.kind && n.integer >= 0) p.known.note_length(to, n.integer);
     }
     if (!does(c, P_COPIES | P_MAKES_CONSTANT) || !Get_UD_SINGLEOPRND(c)) return;

@@ -136,8 +136,7 @@ FoldResult fold_branch(int kind, int64_t a, int64_t b) {
 // The four sources are the values compared, and the results for yes and no.
 FoldResult fold_cmove(cattr *c) {
     qoperand *first = srcs_cattr(c), *second = first->next, *yes = second->next, *no = yes->next;
-    const Constant a = constant_of({first->source.u, Get_IMM32(c)}),
-                   b = constant_of({second->source.u, Get_IMM32(c)});
+    const Constant a = constant_source(c, &first->source), b = constant_source(c, &second->source);
     const FoldResult way =
         a.kind && b.kind ? fold_branch(Get_COMPARE(c), a.integer, b.integer) : FOLD_NOTHING;
     const bool equal =

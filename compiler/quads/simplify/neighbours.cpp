@@ -61,7 +61,7 @@ struct Values {
     Value operand(const cattr *c, const dunit *source) {
         if (is_local_dunit(source) && words_of(source).n == 1) return of[data_dunit(source)];
         if (is_literal(source) && Get_type_dunit(source) == QTYPE_INT)
-            return {Value::CONSTANT, static_cast<uint32_t>(constant_of({source->u, Get_IMM32(c)}).integer)};
+            return {Value::CONSTANT, static_cast<uint32_t>(constant_source(c, source).integer)};
         return next();
     }
 
