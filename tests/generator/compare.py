@@ -144,7 +144,8 @@ class Machine:
             arguments = [settings.threads, *ranges(rest)]
             for line in lines([*command, "-cp", self.folder, "RunGenerated", *arguments], settings.variables):
                 result = re.fullmatch(r"(\w+):(\d+) ([0-9a-f]+)", line)
-                if result:
+                due = items[len(results) : len(results) + 1]
+                if result and (result[1], int(result[2])) in due:  # miscompiled, it may name another one
                     results[result[1], int(result[2])] = result[3], tail("\n".join(noise))
                     noise = []
                 else:
