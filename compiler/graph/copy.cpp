@@ -143,7 +143,6 @@ static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbat
         bb->try_region_no = from->try_region_no;
         bb->n_invoke_bb = from->n_invoke_bb;
         copy_stack_ranges(bb, from);
-        bb->scope = from->scope;
     }
     bb->n_code = from->n_code;
     bb->code = new_operations(minfo, from->n_code);

@@ -1,8 +1,8 @@
 // What code generation knows while it emits a method.
 //
-// `inst_attr` is the context that every emitter takes first. It lives in the frame of the code generator's
-// driver for both passes: the first counts bytes, the second writes them. Its base is the current state of
-// the registers, a `reg_info`; saving a state copies it.
+// `inst_attr` is the context that every emitter takes first. One serves both passes: the first counts bytes,
+// the second writes them. Its base is the current state of the registers, a `reg_info`; saving a state copies
+// it.
 #pragma once
 
 #include "ir/method.h"

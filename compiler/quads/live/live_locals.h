@@ -25,7 +25,7 @@ inline LocalWords members_of(const methodinformation *minfo, const dunit *operan
     return {minfo->nlocals + number, std::min(1 + IS_2WORD(type), N_PASSED_INT_REG - number)};
 }
 
-// Calls `visit(dunit *)` for each source, the last one first.
+// Calls `visit(dunit *)` for each source, the second one first; those of a list in their order.
 template <typename Visit>
 void for_each_source_backward(cattr *c, Visit visit) {
     if (Get_UD_MULTIPLEOPRND(c)) {
