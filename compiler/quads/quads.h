@@ -24,6 +24,7 @@
 //     liveness.cpp       which locals live where
 //     local_copies.cpp   takes away the copies that a block makes for itself, and sums that only find
 //                        elements; values learn in which register their reader wants them
+//     double_ranges.cpp  results that must be brought into the range of a double
 //     folded_loads.cpp   what is read once is read where it lies
 //     throw_paths.cpp    blocks that cannot but throw, or call
 //   chains/          which definition reaches which use; off unless asked for
