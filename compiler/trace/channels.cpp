@@ -4,6 +4,8 @@
 
 #include "trace/channels.h"
 
+#include <fcntl.h>
+
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
@@ -26,7 +28,7 @@ std::string class_filter, method_filter, thread_filter;
 // "stderr" is the stream.
 FILE *open_for_writing(const char *name) {
     if (!name || !*name) return nullptr;
-    return std::strcmp(name, "stderr") ? std::fopen(name, "w") : stderr;
+    return std::strcmp(name, "stderr") ? open_trace_file(name, false) : stderr;
 }
 
 void close(FILE *stream) {
@@ -45,6 +47,12 @@ void open_own(TraceChannel c, const char *name) {
 }
 
 }  // namespace
+
+FILE *open_trace_file(const char *name, bool append) {
+    FILE *file = std::fopen(name, append ? "a" : "w");
+    if (file) fcntl(fileno(file), F_SETFL, O_APPEND);
+    return file;
+}
 
 void open_channel(TraceChannel c, const char *name) {
     has_own_file[c] = false;

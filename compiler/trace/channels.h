@@ -5,6 +5,8 @@
 
 constexpr uint32_t DEBUG_STATUS_BASE = 0x80000000;
 
+// Always writes at the end of the file, since several variables may name the same one.
+FILE *open_trace_file(const char *name, bool append);
 // `name` is a file, or null. The order at start-up is DEBUG, GEN, IL, CODE, RT, MAP.
 void open_channel(TraceChannel c, const char *name);
 // Closes the old file; whoever shared it shares the new one.

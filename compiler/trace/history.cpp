@@ -24,7 +24,7 @@ void open_compile_history(const char *name, bool with_title) {
         compile_history = stderr;
     } else if (std::strcmp(name, "stdout") == 0) {
         compile_history = stdout;
-    } else if ((compile_history = std::fopen(name, append ? "a" : "w")) && with_title) {
+    } else if ((compile_history = open_trace_file(name, append)) && with_title) {
         std::time_t now = std::time(nullptr);
         std::fprintf(compile_history, "\n**** VORL Compile History **** %s\n",
                      std::asctime(std::localtime(&now)));

@@ -49,6 +49,18 @@ static void shared_streams() {
     }
 }
 
+static void one_file_for_several() {
+    std::string file = in_folder("together");
+    for (TraceChannel c : {TRACE_DEBUG, TRACE_GEN}) open_channel(c, nullptr);
+    for (TraceChannel c : {TRACE_IL, TRACE_CODE}) open_channel(c, file.c_str());
+    open_compile_history(file.c_str(), false);
+    print_file(trace_channel[TRACE_IL], "operations, ");
+    print_codefile("instructions, ");
+    print_file(compile_history, "method, ");
+    print_file(trace_channel[TRACE_IL], "operations");
+    CHECK(content("together") == "operations, instructions, method, operations");
+}
+
 static void filters(fake_machine &fake) {
     open_channel(TRACE_DEBUG, in_folder("filtered").c_str());
     std::string long_name(3000, 'x');
@@ -139,6 +151,7 @@ int main() {
     folder = mkdtemp(name);
     fake_machine fake;
     shared_streams();
+    one_file_for_several();
     filters(fake);
     thread_filter(fake);
     control_file(fake);
