@@ -28,6 +28,18 @@ static const PassRow common_values[] = {
      PARAMETERS "LI12 = LI10, LI11 iop2-mul; LI10 ificmp1-eq 3 | UI0 = LI12 ireturn"},
 };
 
+static const PassRow constants[] = {
+    {"a select whose outcome is known", "iconst_1 istore_2 iload_2 ifeq 0 7 iload_0 goto 0 4 iload_1 ireturn",
+     "LI12 = aI0 ILOCALCOPY; LI13 = aI1 ILOCALCOPY | UI0 = LI12 ireturn"},
+    {"... and a constant", "iconst_1 istore_2 iload_2 ifne 0 7 iload_0 goto 0 4 iconst_5 ireturn",
+     "LI12 = aI0 ILOCALCOPY; LI13 = aI1 ILOCALCOPY | UI0 = PI5 ireturn"},
+    {"1 * x", "fconst_1 iload_0 i2f fmul f2i ireturn",
+     "LI11 = aI0 ILOCALCOPY; LI12 = aI1 ILOCALCOPY; LF10 = LI11 I2F; LI8 = LF10 f2i; UI0 = LI8 ireturn"},
+    {"x / -1", "iload_0 i2f fconst_1 fneg fdiv f2i ireturn",
+     "LI11 = aI0 ILOCALCOPY; LI12 = aI1 ILOCALCOPY; LF9 = LI11 I2F; LF9 = LF9 fop1-neg; LI8 = LF9 f2i; "
+     "UI0 = LI8 ireturn"},
+};
+
 static void take_copies_away(methodinformation *minfo) {
     dfq_attr dfq{};
     minfo->method_attrib &= ~MATTR_NO_LIVEVAR;
@@ -102,6 +114,12 @@ static int test(ExecEnv *ee) {
     check_pass(QUADRUPLES, common_values, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};
         dataflow_Q_commoning(minfo, &dfq);
+        take_copies_away(minfo);
+    });
+    check_pass(QUADRUPLES, constants, ee, [](methodinformation *minfo) {
+        dfq_attr dfq{};
+        dataflow_Q_copypropa(minfo, &dfq, true);
+        dataflow_Q_deadstore(minfo, &dfq);
         take_copies_away(minfo);
     });
     check_pass(STACK_FORM, not_chains, ee, make_nots);

@@ -237,8 +237,10 @@ void print_decided(FILE *il, const bbattribute *bb, const cattr *branch, const L
 void fold(Pass &p, bbattribute *bb, cattr *c) {
     if (!does(c, P_FOLDS) || !may_fold(p)) return;
     Literal values[2]{};
-    if (!Get_UD_MULTIPLEOPRND(c)) values[0] = value_of(p, c, src1_cattr(c));
-    if (Get_UD_FORM(c) == 2) values[1] = value_of(p, c, src2_cattr(c));
+    int n = 0;
+    for_each_source(c, [&](const dunit *source) {
+        if (n < 2) values[n++] = value_of(p, c, source);
+    });
     const FoldResult result = calc_const(p.minfo, c, values);
     if (result == FOLD_NOTHING) return;
     p.dfq->flags |= DFQ_DEAD_STORES;

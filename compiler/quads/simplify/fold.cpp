@@ -19,7 +19,8 @@ namespace {
 void become_move(cattr *c, const dunit &source) {
     const dunit kept = source;
     const int flags2 = c->quadruple.quad_flags2;
-    Set_OPC(c, type_opcodes[GET_TYPE_DEST(c)].move);
+    const TypeOpcodes &opcodes = type_opcodes[GET_TYPE_DEST(c)];
+    Set_OPC(c, is_literal(&kept) ? opcodes.constant : opcodes.move);
     c->attr &= CATTR_OPCODE;
     c->index32 = 0;
     *src1_cattr(c) = kept;
@@ -27,6 +28,7 @@ void become_move(cattr *c, const dunit &source) {
     clear_unit(src2_cattr(c)->u);
     c->quadruple.quad_flags = 1 | QF_EXCEPTION_FREE;
     c->quadruple.quad_flags2 = flags2;
+    if (is_literal(&kept)) Set_IMM32(c, constant_source(c, &kept).integer);
 }
 
 Constant integer(int64_t value) { return {Constant::INTEGER, value, 0}; }
@@ -133,12 +135,21 @@ FoldResult fold_branch(int kind, int64_t a, int64_t b) {
     }
 }
 
-// The four sources are the values compared, and the results for yes and no.
-FoldResult fold_cmove(cattr *c) {
-    qoperand *first = srcs_cattr(c), *second = first->next, *yes = second->next, *no = yes->next;
-    const Constant a = constant_source(c, &first->source), b = constant_source(c, &second->source);
-    const FoldResult way =
-        a.kind && b.kind ? fold_branch(Get_COMPARE(c), a.integer, b.integer) : FOLD_NOTHING;
+bool is_same_place(const Literal values[2]) {
+    return !is_literal(Get_memclass(values[0].u)) && Get_memclass(values[0].u) == MC_LOCAL &&
+           Get_memclass(values[1].u) == MC_LOCAL && values[0].u.d.data == values[1].u.d.data;
+}
+
+FoldResult fold_compare(const cattr *c, const Literal values[2]) {
+    const Constant a = constant_of(values[0]), b = constant_of(values[1]);
+    if (a.kind && b.kind) return fold_branch(Get_COMPARE(c), a.integer, b.integer);
+    return is_same_place(values) ? fold_branch(Get_COMPARE(c), 0, 0) : FOLD_NOTHING;
+}
+
+// The results for yes and no stand behind the two values compared.
+FoldResult fold_cmove(cattr *c, const Literal compared[2]) {
+    const qoperand *yes = srcs_cattr(c)->next->next, *no = yes->next;
+    const FoldResult way = fold_compare(c, compared);
     const bool equal =
         yes->source.u.tag == no->source.u.tag && data_dunit(&yes->source) == data_dunit(&no->source);
     if (way == FOLD_NOTHING && !equal) return FOLD_NOTHING;
@@ -240,6 +251,13 @@ FoldResult fold_fp(methodinformation *minfo, cattr *c, const Constant &a, const 
         (a.kind ? *src1_cattr(c) : *src2_cattr(c)) = a.kind ? *src2_cattr(c) : *src1_cattr(c);
         return FOLD_DONE;
     }
+    const double factor = (a.kind ? a : b).real;
+    const bool scales = Get_SUBOP(c) == OP_MUL || (Get_SUBOP(c) == OP_DIV && b.kind);
+    if (scales && a.kind != b.kind && std::fabs(factor) == 1) {  // x or -x
+        become_move(c, a.kind ? *src2_cattr(c) : *src1_cattr(c));
+        if (factor < 0) Set_OPC(c, is_float ? OPC_FOP1 : OPC_DOP1), c->index = OP_NEG;
+        return FOLD_DONE;
+    }
     if (!a.kind || !is_plain(a.real, is_float) || (two && (!b.kind || !is_plain(b.real, is_float))))
         return FOLD_NOTHING;
     double result = 0;
@@ -279,11 +297,6 @@ bool is_size_known(const cattr *c, int64_t index, int64_t length) {
     const int lower = range ? static_cast<int8_t>(c->op1) : 0,
               upper = range ? static_cast<int8_t>(c->op1 >> 8) : 0;
     return index + lower >= 0 && index + upper < length;
-}
-
-bool is_same_place(const Literal values[2]) {
-    return !is_literal(Get_memclass(values[0].u)) && Get_memclass(values[0].u) == MC_LOCAL &&
-           Get_memclass(values[1].u) == MC_LOCAL && values[0].u.d.data == values[1].u.d.data;
 }
 
 }  // namespace
@@ -326,8 +339,7 @@ FoldResult calc_const(methodinformation *minfo, cattr *c, const Literal values[2
         case OPC_ICMP2:
         case OPC_ACMP2:
         case OPC_LCMP2_JMP:
-            if (both) return fold_branch(Get_COMPARE(c), a.integer, b.integer);
-            return is_same_place(values) ? fold_branch(Get_COMPARE(c), 0, 0) : FOLD_NOTHING;
+            return fold_compare(c, values);
         case OPC_SIZECHECK:
         case OPC_SIZECHECK_RANGE:
             if (!both || !is_size_known(c, a.integer, b.integer)) return FOLD_NOTHING;
@@ -338,7 +350,7 @@ FoldResult calc_const(methodinformation *minfo, cattr *c, const Literal values[2
         case OPC_LCMOVE_I:
         case OPC_FCMOVE_I:
         case OPC_DCMOVE_I:
-            return fold_cmove(c);
+            return fold_cmove(c, values);
         default:
             if (!opc_within(c, OPC_I2L, OPC_D2F) || Get_SUBOP(c) == OP_ROUND) return FOLD_NOTHING;
             return fold_conversion(minfo, c, a);
