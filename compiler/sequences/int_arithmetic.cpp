@@ -260,9 +260,21 @@ static void apply1(inst_attr *ia, int subop, int reg) {
     }
 }
 
+// What lies in memory is cut as it is loaded. False, and nothing changed: it has fewer bits than that.
+static bool cut_load(memop *m, int subop) {
+    const bool to_byte = subop == OP_I2B || subop == OP_I2UB, to_word = subop == OP_I2S || subop == OP_I2C;
+    if (!(to_byte || (to_word && m->size >= SZ_WORD))) return false;
+    m->size = to_byte ? SZ_BYTE : SZ_WORD;
+    m->is_signed = subop == OP_I2B || subop == OP_I2S;
+    return true;
+}
+
 void gen_iop1(inst_attr *ia, int subop, cattr **slot, const op_desc &dst, const op_desc &src) {
-    const int reg = change_source(ia, src, dst, slot);
-    apply1(ia, subop, reg);
+    memop m;
+    const bool is_loaded = memop_is_used(ia, src, slot) && memop_from_operand(ia, &m, src, slot);
+    const bool is_done = is_loaded && cut_load(&m, subop);
+    const int reg = is_loaded ? memop_to_registers(ia, &m, ANY_REG) : change_operand(ia, src, dst);
+    if (!is_done) apply1(ia, subop, reg);
     bind_result(ia, dst, reg);
     end_last_use(ia, src, dst);
 }

@@ -116,6 +116,47 @@ void test_folded_element(StraightCode &code) {
     }
 }
 
+// (byte) a[i] and the like: one instruction reads and cuts, unless the element is narrower than that.
+void test_cut_element(StraightCode &code) {
+    constexpr int TWO_LOADS = 7;  // of the address and the element
+    static constexpr struct {
+        int type, subop, result;
+        bool is_cut;
+    } cases[] = {{T_INT, OP_I2B, -127, true},     {T_INT, OP_I2S, -32639, true},
+                 {T_INT, OP_I2C, 0x8081, true},   {T_CHAR, OP_I2S, -32639, true},
+                 {T_SHORT, OP_I2C, 0x8081, true}, {T_BYTE, OP_I2S, -127, false},
+                 {T_BYTE, OP_I2C, 0xFF81, false}};
+    for (const auto &test : cases) {
+        uint32_t element = 0x12348081;
+        cattr load{}, user{};
+        Set_OPC(&load, OPC_EALOAD);
+        Set_TYPE(&load, test.type);
+        *dest_cattr(&load) = marked(QTYPE_INT, false);
+        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
+        set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 0);
+        Set_UD_FORM(&load, 2);
+        Set_OPC(&user, OPC_IOP1);
+        *src1_cattr(&user) = marked(QTYPE_INT, true);
+        Set_UD_FORM(&user, 1);
+
+        Words words{&element, 0, 7, 0, {}, {}};
+        inst_attr *ia = code.ia;
+        int length = 0;
+        run_folded(
+            code, &words, &load, &user,
+            [&](cattr **slot) {
+                gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(0),
+                              slot);
+            },
+            [&](cattr **slot) {
+                const uint8_t *start = ia->CP;
+                gen_iop1(ia, test.subop, slot, local(START), set_operand_int(&user, src1_cattr(&user)));
+                length = ia->CP - start;
+            });
+        CHECK(words.start == test.result && (length == TWO_LOADS) == test.is_cut);
+    }
+}
+
 // A guard compares the method table where the object names it.
 void test_folded_guard(StraightCode &code) {
     static methodtable tables[2];
@@ -205,6 +246,7 @@ void test(ExecEnv *ee) {
     StraightCode code(N_LOCALS, RECORD);
     test_fills(code);
     test_folded_element(code);
+    test_cut_element(code);
     test_folded_guard(code);
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
