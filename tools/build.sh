@@ -87,9 +87,11 @@ build() {
         ! is_built || { exec {lock}>&-; return 0; }
     fi
     # The folder of a checkout that was copied or moved would build the old place.
-    if [[ ! -f $folder/build.ninja || $(cat "$folder/configured" 2>/dev/null) != "$root $*" ]]; then
-        rm -rf "$folder"
-        echo "Building into ${folder#"$root"/}: this takes a few minutes." >&2
+    [[ -f $folder/build.ninja && $(cat "$folder/configured" 2>/dev/null) == "$root $*" ]] || rm -rf "$folder"
+    # Also after an interrupted build and when the checkout was updated, but not for a changed program alone.
+    [[ -z $(find "$root"/{CMakeLists.txt,classes,compiler,host,machine} -newer "$folder/built" -print -quit 2>&1) ]] ||
+        echo "Building into ${folder#"$root"/}: this may take a few minutes." >&2
+    if [[ ! -f $folder/configured ]]; then
         cmake -G Ninja -S "$root" -B "$folder" "$@" >"$log" 2>&1 || build_failed "$log" "CMake Error"
         echo "$root $*" >"$folder/configured"
     fi
