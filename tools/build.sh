@@ -19,10 +19,11 @@ install() {
     echo "Installing $*: this takes a few minutes." >&2
     exec {lock}>"$root/build/install.lock"
     flock "$lock"  # several calls may begin together
-    {
-        "${as_root[@]}" apt-get update  # fails, too, when a source fails that is not needed here
-        "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "$@"
-    } >"$log" 2>&1 || {
+    # In one call, so that `sudo` asks once.
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive sh -c '
+        dpkg --configure -a  # what an interrupted call left
+        apt-get update  # fails, too, when a source fails that is not needed here
+        apt-get install -y --no-install-recommends "$@"' sh "$@" >"$log" 2>&1 || {
         tail -n 5 "$log" >&2
         echo "Could not install what is missing; all messages are in $log. As root: apt-get install $*" >&2
         exit 1
@@ -39,7 +40,8 @@ install_missing() {
         g++ -m32 -x c++ -fsyntax-only - <<< "#include <cstddef>" 2>/dev/null || packages+=(g++-multilib)
     command -v cmake >/dev/null || packages+=(cmake)
     command -v ninja >/dev/null || packages+=(ninja-build)
-    command -v ecj >/dev/null || packages+=(ecj)
+    # An interrupted installation leaves `ecj` without the `java` that runs it.
+    command -v ecj >/dev/null && command -v java >/dev/null || packages+=(ecj)
     command -v jasmin >/dev/null || packages+=(jasmin-sable)
     command -v python3 >/dev/null || packages+=(python3)
     [[ ${#packages[@]} -eq 0 ]] || install "${packages[@]}"
