@@ -1,5 +1,5 @@
-// Which class a reference must belong to, as fields, parameters and results declare it, and what stores into
-// arrays of references gain by it.
+// The range of an int, and the class that a reference must belong to, as fields, parameters and results
+// declare them; and what stores into arrays of references gain by it.
 //
 // Whoever looks at the value again trusts the declared classes, too, but for interfaces: a class file may
 // pass any object for one, so a value of one is tested.
@@ -79,8 +79,16 @@ const ClassClass *class_pushed(const value_walk &walk, const cattr *c) {
     }
 }
 
+int_range range_pushed(const cattr *c) {
+    if (Is_UnResolve(c) || !c->resolved) return {};
+    if (Get_OPC(c) != OPC_IINVOKE)
+        return range_of_type(*static_cast<const fieldblock *>(c->resolved)->signature);
+    const auto *mb = static_cast<const methodblock *>(c->resolved);
+    return range_of_type(std::strchr(mb->fb.signature, ')')[1]);
+}
+
 void enter_parameters(const methodinformation *minfo, known_facts &facts) {
-    if (!(minfo->contents & CONTENTS_REFERENCE_STORE) || Is_transfer_point_minfo(minfo)) return;
+    if (Is_transfer_point_minfo(minfo)) return;
     const ClassClass *user = minfo->mb->fb.clazz;
     const auto enter = [&](int local, const ClassClass *cb) {
         if (!cb) return;
@@ -88,11 +96,13 @@ void enter_parameters(const methodinformation *minfo, known_facts &facts) {
         *type = {array_named(cb->name), cb, false};
         facts.locals[local].type = type;
     };
+    const bool wants_classes = minfo->contents & CONTENTS_REFERENCE_STORE;
     int local = 0;
-    if (!is_static(minfo->mb)) enter(local++, user);
+    if (!is_static(minfo->mb)) enter(local++, wants_classes ? user : nullptr);
     for (const char *p = minfo->mb->fb.signature + 1; *p != ')'; ++p) {
         const bool is_wide = *p == 'J' || *p == 'D';
-        if (*p == 'L' || *p == '[') enter(local, class_in_signature(p, user));
+        facts.locals[local].range = range_of_type(*p);
+        if (wants_classes && (*p == 'L' || *p == '[')) enter(local, class_in_signature(p, user));
         local += 1 + is_wide;
         p += std::strspn(p, "[");
         if (*p == 'L') p = std::strchr(p, ';');

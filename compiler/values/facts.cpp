@@ -379,7 +379,9 @@ stack_word result_of(value_walk &walk, cattr *c) {
         case OPC_IGETFIELD:
         case OPC_IINVOKE:
             if (asks_for_length(walk, c)) return length_of(walk);
-            return reads_text(c, TEXT_OFFSET) ? of_range({0, INT32_MAX}) : stack_word{};
+            return of_range(reads_text(c, TEXT_OFFSET) ? int_range{0, INT32_MAX} : range_pushed(c));
+        case OPC_IGETSTATIC:
+            return of_range(range_pushed(c));
         case OPC_INSTANCEOF:
             return of_range({0, 1});
         case OPC_LCMP2:

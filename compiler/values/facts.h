@@ -95,6 +95,7 @@ void copy_facts(const methodinformation *minfo, known_facts &to, const known_fac
 // ---- declared.cpp
 // What the operation pushes, as far as names tell; null: anything.
 const ClassClass *class_pushed(const value_walk &walk, const cattr *c);
+int_range range_pushed(const cattr *c);  // of an int from a field or call
 void enter_parameters(const methodinformation *minfo, known_facts &facts);
 // A store of a reference into an array, which is about to take its operands.
 void note_element_class(const value_walk &walk, cattr *store);

@@ -118,6 +118,21 @@ int_range range_of_elements(int element) {
     }
 }
 
+int_range range_of_type(char letter) {
+    switch (letter) {
+        case 'B':
+            return range_of_elements(IALOAD_OP_B);
+        case 'S':
+            return range_of_elements(IALOAD_OP_S);
+        case 'C':
+            return range_of_elements(IALOAD_OP_C);
+        case 'Z':
+            return {0, 1};
+        default:
+            return {};
+    }
+}
+
 // ---- Comparisons
 
 static bool exclude(int32_t value, int_range &from) {

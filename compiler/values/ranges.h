@@ -24,6 +24,7 @@ int_range add(int_range a, int_range b);
 int_range range_of_result(SubOp subop, int_range a, int_range b);
 int_range range_of_result(SubOp subop, int_range a);
 int_range range_of_elements(int element);  // IaloadOp
+int_range range_of_type(char letter);      // of a signature
 
 // Leaves in both what is possible when `a KIND b` holds; false: it never does.
 bool suppose(JumpKind kind, int_range &a, int_range &b);

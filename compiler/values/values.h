@@ -4,7 +4,7 @@
 //
 //   ranges.h      arithmetic of ranges
 //   facts.cpp     how each operation changes what is known
-//   declared.cpp  the classes of references, by their declarations
+//   declared.cpp  ranges and classes of fields, parameters and results, by their declarations
 //   flow.cpp      from block to block until nothing changes, then the profit
 //   findings.cpp  lines that tell of what was found
 #pragma once

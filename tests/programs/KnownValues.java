@@ -224,6 +224,20 @@ public class KnownValues {
         return a[i];
     }
 
+    static char letter;
+    static byte small;
+    short middle;
+    static boolean isOdd(int i) { return (i & 1) != 0; }
+    static int declared(char c, byte b, short s, boolean f) {
+        letter = c;
+        small = b;
+        KnownValues x = new KnownValues(3);
+        x.middle = s;
+        int n = c / 8 + c % 10 + b / 8 + b % 10 + s / 8 + s % 16;
+        for (int i = 0; i < 2; i++) n = 3 * n + letter / 8 + small % 16 + x.middle / 10 + (char) (letter >> 1) + (byte) (small >> 1);
+        return f == isOdd(n) ? n : -n;
+    }
+
     // ---- References
     static int untilStopped(KnownValues x) {
         for (;;) {
@@ -414,6 +428,12 @@ public class KnownValues {
         print("limits", new Case() { public int run(int i) { return limits(i); } }, -3, 5);
         print("limits, largest", new Case() { public int run(int i) { return limits(0x7FFFFFFE + i); } }, 0, 2);
         print("turned bits", new Case() { public int run(int i) { return turnedBits(i); } }, -9, 16);
+        print("declared", new Case() { public int run(int i) {
+            return declared((char) i, (byte) i, (short) i, isOdd(i));
+        } }, -9, 9);
+        print("declared, largest", new Case() { public int run(int i) {
+            return declared((char) i, (byte) i, (short) i, isOdd(i));
+        } }, 32760, 32775);
         print("decided by a call", new Case() { public int run(int i) {
             return decidedByCall(new int[] {1, 3, 0, 3, 3, 1, 1, 2, 3}, i);
         } }, 0, 9);

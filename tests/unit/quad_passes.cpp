@@ -3,6 +3,7 @@
 #include "loops/loops.h"
 #include "pass_rows.h"
 #include "graph/graph.h"
+#include "values/values.h"
 
 #define PARAMETERS "LI10 = aI0 ILOCALCOPY; LI11 = aI1 ILOCALCOPY; "
 
@@ -80,6 +81,12 @@ static const PassRow not_chains[] = {
      "iload 0; iop1-i2z (X); istore 0; iload 0; iop1-not (X); istore 1; iload 0; ireturn"},
 };
 
+// The parameters are a char and a short.
+static const PassRow known_values[] = {
+    {"a char has no sign", "iload_0 bipush 8 irem iload_1 bipush 8 irem iadd ireturn",
+     "iload 0; iconst 8; iop2-rem (PP); iload 1; iconst 8; iop2-rem (XP); iop2-add (PX); ireturn"},
+};
+
 static void make_nots(methodinformation *minfo) {
     for (bbattribute *bb : reachable_blocks(minfo))
         for (cattr *c : operations(bb))
@@ -123,6 +130,11 @@ static int test(ExecEnv *ee) {
         take_copies_away(minfo);
     });
     check_pass(STACK_FORM, not_chains, ee, make_nots);
+    check_pass(STACK_FORM, known_values, ee, [](methodinformation *minfo) {
+        minfo->mb->fb.signature = const_cast<char *>("(CS)I");
+        order_blocks(minfo);
+        use_known_values(minfo);
+    });
     check_pass(QUADRUPLES, monitors, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};
         make_monitors(minfo);
