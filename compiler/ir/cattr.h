@@ -247,6 +247,13 @@ inline void set_int_literal(cattr *c, dunit *operand, int32_t value) {
     Set_IMM32(c, value);
 }
 
+// In the stack form: the load of a local becomes that of what it holds.
+inline void load_constant(cattr *load, int32_t value) {
+    load->attr = OPC_ICONST;
+    load->index32 = 0;
+    Set_IMM32(load, value);
+}
+
 // An operation that nobody needs stays in its block, empty, until `remove_nops`: others are known by their
 // position.
 inline void remove_record(cattr *c) {

@@ -158,10 +158,7 @@ int count_rounds(int start, int step, const ExitTest &test) {
 void fill_in_counter(bbattribute *bb, int local, int value) {
     for (cattr *c : operations(bb)) {
         if (Get_OPC(c) == OPC_IINC && c->index == local) value += static_cast<int16_t>(c->index2);
-        if (!is_int_load(c) || c->index != local) continue;
-        c->attr = OPC_ICONST;
-        c->index32 = 0;
-        Set_IMM32(c, value);
+        if (is_int_load(c) && c->index == local) load_constant(c, value);
     }
 }
 

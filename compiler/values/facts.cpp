@@ -360,12 +360,22 @@ bool asks_for_length(const value_walk &walk, const cattr *c) {
     return mb && std::strcmp(mb->fb.name, "length") == 0 && is_class_string(mb->fb.clazz);
 }
 
+stack_word loaded_int(const value_walk &walk, cattr *c) {
+    const int local = Get_XLOAD_INDEX(c);
+    const known_value &value = walk.now.locals[local];
+    if (walk.profits & PROFIT_RANGES && value.range.is_constant()) {
+        if (walk.minfo->il_file) print_constant(walk, c, value.range.low);
+        load_constant(c, value.range.low);
+    }
+    return {value, local};
+}
+
 stack_word result_of(value_walk &walk, cattr *c) {
     switch (Get_OPC(c)) {
         case OPC_ICONST:
             return constant(Get_IMM32(c));
         case OPC_ILOAD:
-            return {walk.now.locals[Get_XLOAD_INDEX(c)], Get_XLOAD_INDEX(c)};
+            return loaded_int(walk, c);
         case OPC_ALOAD:
             return loaded_reference(walk, c);
         case OPC_IOP2:

@@ -106,3 +106,4 @@ void print_element(const value_walk &walk, const cattr *c, int words_above, bool
 void print_ranges(const value_walk &walk, const known_facts &in);  // of the block that the walk has passed
 void print_decided(const value_walk &walk, const cattr *branch, bool taken);
 void print_fitting(const value_walk &walk, const cattr *conversion, const int_range &range);
+void print_constant(const value_walk &walk, const cattr *load, int32_t value);

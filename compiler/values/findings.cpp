@@ -75,6 +75,11 @@ void print_fitting(const value_walk &walk, const cattr *conversion, const int_ra
                position_of(walk.bb, conversion), name, range.low, range.high);
 }
 
+void print_constant(const value_walk &walk, const cattr *load, int32_t value) {
+    print_file(walk.minfo->il_file, "%d:%d ILOAD %d -> ICONST %d\n", walk.bb->bb_id,
+               position_of(walk.bb, load), Get_XLOAD_INDEX(load), value);
+}
+
 static void print_outcome(const value_walk &walk, const char *compare, int target, bool taken) {
     print_file(walk.minfo->il_file, taken ? "%s %d -> goto %d\n" : "%s %d -> NOP\n", compare, target, target);
 }

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <span>
 
+#include "ir/bytecodes.h"
 #include "ir/compares.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
@@ -239,13 +240,31 @@ bool remove_impossible_side(Flow &flow, bbattribute *bb, const cattr *branch) {
     return false;
 }
 
+int32_t key_of_case(const cattr *c, int i) {
+    if (Get_SWITCH_OP(c) == SWITCH_OP_TABLE) return Get_TBLSWITCH_LOW(c) + i;
+    return read_s4(reinterpret_cast<const uint8_t *>(c->op2) + 8 + 8 * i);
+}
+
+// Each case knows the key. The last use of what is known.
+void leave_switch(Flow &flow, const bbattribute *bb, const cattr *c, int words) {
+    const stack_word key = flow.walk.top();
+    for (int i = 0; i < bb->n_fwd_entry; ++i) {
+        if (i > 0 && key.is_local()) {
+            const int32_t value = key_of_case(c, i - 1);
+            flow.walk.now.locals[key.local].range = {value, value};
+        }
+        reach(flow, bb->fwd_entry[i], flow.walk.now, words);
+    }
+}
+
 void follow_block(Flow &flow, bbattribute *bb, bool settled) {
     value_walk &walk = flow.walk;
     walk.profits = settled ? flow.profits : 0;
     walk.begin_block(bb, *flow.entry[bb->bb_id], settled);
     const cattr *branch = run_block(walk, bb);
     const int words = words_left(walk, branch);
-    if (!branch || Get_OPC(branch) == OPC_SWITCH || bb->n_fwd_entry != 2) {
+    if (branch && Get_OPC(branch) == OPC_SWITCH) return leave_switch(flow, bb, branch, words);
+    if (!branch || bb->n_fwd_entry != 2) {
         const bool calls_subroutine = bb->n_code > 0 && Get_OPC(last_code_bbattr(bb)) == OPC_JSR;
         const known_facts nothing = calls_subroutine ? new_facts(flow.minfo) : known_facts{};
         for (int i = 0; i < bb->n_fwd_entry; ++i)

@@ -1,6 +1,6 @@
 // What is known of values: the ranges of ints and of the lengths of arrays, which references are not null,
 // their classes, and which elements exist. Checks, conversions and branches whose outcome is certain
-// disappear.
+// disappear, and what can be but one int is a constant.
 //
 //   ranges.h      arithmetic of ranges
 //   facts.cpp     how each operation changes what is known

@@ -237,6 +237,20 @@ public class KnownValues {
         for (int i = 0; i < 2; i++) n = 3 * n + letter / 8 + small % 16 + x.middle / 10 + (char) (letter >> 1) + (byte) (small >> 1);
         return f == isOdd(n) ? n : -n;
     }
+    static int byCase(int key) {
+        int s = 0;
+        for (int i = 0; i < 2; i++) {
+            switch (key) {
+                case 3: s = key * 7;
+                case 4: s += key; key += 2; break;
+                case 800: key++;
+                case 5: case 6: s = 100 * key; break;
+                default: s -= key;
+            }
+            if (key == 7) s = s * key + i;
+        }
+        return s * 10 + key;
+    }
 
     // ---- References
     static int untilStopped(KnownValues x) {
@@ -434,6 +448,7 @@ public class KnownValues {
         print("declared, largest", new Case() { public int run(int i) {
             return declared((char) i, (byte) i, (short) i, isOdd(i));
         } }, 32760, 32775);
+        print("by case", new Case() { public int run(int i) { return byCase(i < 9 ? i : 800); } }, 0, 9);
         print("decided by a call", new Case() { public int run(int i) {
             return decidedByCall(new int[] {1, 3, 0, 3, 3, 1, 1, 2, 3}, i);
         } }, 0, 9);

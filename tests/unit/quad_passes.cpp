@@ -85,6 +85,11 @@ static const PassRow not_chains[] = {
 static const PassRow known_values[] = {
     {"a char has no sign", "iload_0 bipush 8 irem iload_1 bipush 8 irem iadd ireturn",
      "iload 0; iconst 8; iop2-rem (PP); iload 1; iconst 8; iop2-rem (XP); iop2-add (PX); ireturn"},
+    {"what equals a constant is one", "iload_0 bipush 7 if_icmpne 0 5 iload_0 ireturn iload_0 ireturn",
+     "iload 0; iconst 7; ificmp2-ne 3 | iconst 7; ireturn | iload 0; ireturn"},
+    {"so is the key in a case",
+     "iload_0 lookupswitch 0 0 0 0 0 21 0 0 0 1 0 0 0 9 0 0 0 19 iload_0 ireturn iload_0 ireturn",
+     "iload 0; switch-lok [ 2]: 3 2 | iconst 9; ireturn | iload 0; ireturn"},
 };
 
 static void make_nots(methodinformation *minfo) {
