@@ -3,7 +3,7 @@
 //   turn_loops.cpp   the test moves from the top of a loop to its bottom
 //   short_loops.cpp  loops of a few rounds become copies of their body
 //   array_fills.cpp  loops that fill an array become one operation
-//   not_chains.cpp   several NOTs become at most one
+//   not_chains.cpp   several NOTs become at most one, and none before a branch
 //   first_rounds.cpp the first round moves before a loop that repeats parts of it
 //   dag/             what the operations of a loop compute
 #pragma once
@@ -18,7 +18,7 @@ int dup_loop_controllers(methodinformation *minfo);
 // and joined blocks; the loops around them get new pads. False: there was none.
 bool unroll_short_loops(methodinformation *minfo);
 
-// Leaves one NOT of several in a row, wherever they stand. 1: done.
+// Leaves one NOT of several in a row, wherever they stand, and none that a branch takes. 1: done.
 int reduce_not_chains(methodinformation *minfo);
 
 // Makes one operation of each loop that only fills an array. Needs loops that have been turned, and their

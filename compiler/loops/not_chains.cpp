@@ -2,7 +2,12 @@
 //
 //     !!!x              ->  !x
 //     b = !b; b = !b;   ->  b = b != 0, of which nothing is left when b is a boolean anyway
+//
+// Most of them come from inlined methods, which end with one that their caller asks for:
+//
+//     if (!isClosed())  ->  if (open)
 
+#include "ir/compares.h"
 #include "loops/loops.h"
 #include "graph/graph.h"
 
@@ -42,6 +47,39 @@ Chain follow(const bbattribute *bb, int i) {
     return ends_there ? chain : direct;
 }
 
+bool makes_boolean(const cattr *c) { return is_not(c) || (Get_OPC(c) == OPC_IOP1 && Get_SUBOP(c) == OP_I2Z); }
+
+// Blocks of different methods are never joined, so this looks at what the next one begins with. If that is a
+// branch, the block branches itself: other ways may lead to the next one. True: it does.
+bool hand_on(methodinformation *minfo, bbattribute *bb) {
+    int last = bb->n_code - 1;
+    while (last > 0 && (Is_nop_cattr(bb->code[last]) || Get_OPC(bb->code[last]) == OPC_GOTO)) --last;
+    cattr *made = bb->code[last];
+    if (bb->n_fwd_entry != 1 || !makes_boolean(made)) return false;
+    const bbattribute *next = minfo->bb_table[bb->fwd_entry[0]];
+    if (next->n_code == 0) return false;
+    cattr *taker = next->code[0];
+    if (makes_boolean(taker) && next->n_bwd_entry == 1) {
+        taker->index = is_not(made) == is_not(taker) ? OP_I2Z : OP_NOT;
+        remove_record(made);
+        return false;
+    }
+    constexpr uint32_t ENTRY =
+        BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNERMOST_ENTRY_POINT;
+    const int kind = Get_OPC(taker) == OPC_ICMP1 ? Get_COMPARE(taker) : 0;
+    if ((kind != JMP_EQ && kind != JMP_NE) || next->attr & ENTRY ||
+        next->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP))
+        return false;
+    const int position = made->bytecode_index;
+    const bool is_reversed = is_not(made);
+    *made = *taker;
+    made->bytecode_index = position;
+    if (is_reversed) made->index = opposite(kind);
+    bb->n_code = last + 1;
+    set_successors(minfo, bb, {next->fwd_entry[0], next->fwd_entry[1]});
+    return true;
+}
+
 }  // namespace
 
 int reduce_not_chains(methodinformation *minfo) {
@@ -54,5 +92,8 @@ int reduce_not_chains(methodinformation *minfo) {
             i = chain.last;
         }
     }
+    bool changed = false;
+    for (bbattribute *bb : reachable_blocks(minfo)) changed |= bb->n_code > 0 && hand_on(minfo, bb);
+    if (changed) put_blocks_in_order(minfo);
     return 1;
 }

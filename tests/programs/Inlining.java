@@ -209,6 +209,26 @@ public class Inlining {
         other.join();
     }
 
+    // ================ Answers that the caller turns round
+
+    boolean open;
+    boolean isClosed() { return !open; }
+    static boolean not(boolean b) { return !b; }
+
+    static int answers(Inlining o) {
+        int sum = 0;
+        for (int i = 0; i < 20; i++) {
+            o.open = i % 3 == 0;
+            if (!o.isClosed()) sum += i;
+            if (o.isClosed() && not(i > 10)) sum += 100;
+            boolean same = !not(o.open), other = !o.isClosed() ^ !not(not(same));
+            if (same) sum += 10000;
+            if (other) sum += 1000000;
+            while (!not(same)) { same = o.isClosed(); sum ^= i; }
+        }
+        return sum;
+    }
+
     // ================ Recursion
 
     static boolean even(int n) { return n == 0 || odd(n - 1); }
@@ -273,6 +293,7 @@ public class Inlining {
         System.out.println(chain.count(0));
         noPairs(n);
         allLoops(new Inlining(), n);
+        System.out.println(answers(new Inlining()));
         recursion(n);
         System.out.println(sides(new Shape(), 20) + " " + unread(new Inlining(), new Shape(), 3));
         System.out.println(areas(new Shape(), 1000));

@@ -79,6 +79,14 @@ static const PassRow not_chains[] = {
     {"another local keeps the first one's value",
      "iload_0 ineg ineg istore_0 iload_0 ineg istore_1 iload_0 ireturn",
      "iload 0; iop1-i2z (X); istore 0; iload 0; iop1-not (X); istore 1; iload 0; ireturn"},
+    {"of two blocks", "iload_0 ineg goto 0 3 ineg ireturn",
+     "iload 0; goto 2 (stack_base_bb=0) | iop1-i2z (X); ireturn"},
+    {"the next block branches by it", "iload_0 ineg goto 0 3 ifeq 0 5 iconst_1 ireturn iconst_2 ireturn",
+     "iload 0; ificmp1-ne 4 | iconst 1; ireturn | iconst 2; ireturn"},
+    {"other ways lead to the branch",
+     "iload_1 ifeq 0 8 iload_0 ineg goto 0 4 iload_0 ifeq 0 5 iconst_1 ireturn iconst_2 ireturn",
+     "iload 1; ificmp1-eq 3 | iload 0; ificmp1-ne 6 | iload 0 | ificmp1-eq 6 | iconst 1; ireturn | iconst 2; "
+     "ireturn"},
 };
 
 // The parameters are a char and a short.
