@@ -129,7 +129,23 @@ static void make_monitors(methodinformation *minfo) {
     minfo->n_syncpairs = 10;
 }
 
+static const PassRow loop_sums[] = {
+    {"what a loop only counts beside its work is computed before it",
+     "iconst_0 istore_2 iconst_5 istore_3 iload_0 iload_0 imul istore_0 iinc 3 3 iinc 2 1 iload_2 bipush 10 "
+     "if_icmplt 255 243 iload_0 iload_3 iadd ireturn",
+     PARAMETERS "LI2 = PI0 iconst 0 | LI8 = LI10, LI10 iop2-mul; LI10 = LI8 istore; LI2 = LI2, PI1 iop2-add; "
+                "LI2, PI10 ificmp2-lt 3 | LI8 = LI10, PI35 iop2-add; UI0 = LI8 ireturn"},
+};
+
 static int test(ExecEnv *ee) {
+    check_pass(QUADRUPLES, loop_sums, ee, [](methodinformation *minfo) {
+        dfq_attr dfq{};
+        dataflow_Q_copypropa(minfo, &dfq, true);
+        dataflow_Q_deadstore(minfo, &dfq);
+        version_loops(minfo, &dfq);
+        dataflow_Q_copypropa(minfo, &dfq, false);
+        dataflow_Q_deadstore(minfo, &dfq);
+    });
     check_pass(QUADRUPLES, local_copies, ee, take_copies_away);
     check_pass(QUADRUPLES, common_values, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "dump/dump.h"
 #include "ir/block_numbers.h"
 #include "memory/pool.h"
 #include "quads/versions/versions.h"
@@ -96,7 +97,7 @@ void print_analysis(const Round &round, const Demands &demands) {
         const ExitTest &test = round.tests[i];
         print_file(il, "  goes on at %d while ", test.bb->bb_id);
         print_value(il, test.compared);
-        print_file(il, " [%d] ", test.kind);
+        print_file(il, " %s ", compare_sign(test.kind));
         print_value(il, test.limit);
         print_file(il, "\n");
     }
@@ -278,12 +279,15 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         const int n_proved = prove_checks(round, demands);
         Fill &fill = version.fill = find_fill(round);
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
-        if (n_proved > 0) find_sums(round, demands), keep_steady_loads(round, demands);
+        find_sums(round, demands);
+        if (n_proved > 0) keep_steady_loads(round, demands);
+        if (n_proved == 0 && demands.n + demands.n_steady > 0)  // not worth two loops
+            demands.n = demands.n_spans = demands.n_sums = demands.n_steady = 0;
         if (demands.n_steady > 0) minfo->nlocals += round.n_steady;
         version.around = ask_around(version);
         print_analysis(round, demands);
         if (!fill.store) version.group = find_group(round);
-        if (n_proved == 0 && !version.group.test && !version.around) continue;
+        if (demands.is_empty() && n_proved == 0 && !version.group.test && !version.around) continue;
         make_versions(version);
         print_title(minfo, "CFG Restruct");
         changed = true;
