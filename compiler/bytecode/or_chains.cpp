@@ -9,8 +9,8 @@ static bool is_test(const methodinformation *minfo, const bbattribute *bb) {
     if (bb->n_code != 2 || bb->n_bwd_entry != 1 || bb->n_fwd_entry != 2) return false;
     const int kind = Get_COMPARE(bb->code[1]);
     return Get_OPC(bb->code[0]) == OPC_ILOAD && Get_OPC(bb->code[1]) == OPC_ICMP1 &&
-           (kind == JMP_NE || kind == JMP_EQ) && bb->fwd_entry[1] > bb->bb_id && !Is_intry_bbattr(bb) &&
-           minfo->bb_table[bb->fwd_entry[0]] != term_bb_minfo(minfo);
+           (kind == JMP_NE || kind == JMP_EQ) && bb->fwd_entry[1] > bb->bb_id &&
+           !(bb->attr & BBATTR_TRY_START) && minfo->bb_table[bb->fwd_entry[0]] != term_bb_minfo(minfo);
 }
 
 // The tests before the last jump to `then` when their local is not 0; the last one jumps past it when its

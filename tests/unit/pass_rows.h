@@ -22,6 +22,7 @@ struct PassRow {
     const char *what;
     const char *code;  // names of instructions and operand bytes
     const char *operations;
+    int handler = 0;  // where the handler of all that stands before it begins
 };
 
 enum PassForm {
@@ -77,6 +78,7 @@ void check_pass(PassForm form, std::span<const PassRow> rows, ExecEnv *ee, Pass 
     for (const PassRow &row : rows) {
         std::vector<uint8_t> code = assemble(row.code);
         std::vector<exceptiontable> handlers;
+        if (row.handler) handlers.push_back({0, row.handler - 1, row.handler, nullptr, 0, 0});
         bytecode_method mb(code, handlers, ee);
         mb.nlocals = 8;
         test_compile compile(&mb, ee);

@@ -70,6 +70,14 @@ static const PassRow monitors[] = {
      "syncenter 6 id=4 Object (9); LL6 syncexit 6 id=4; LI8 = LI10 iload; UI0 = LI8 ireturn"},
 };
 
+static const PassRow or_chains[] = {
+    {"a || b in a try region",
+     "iload_0 ifne 0 7 iload_1 ifeq 0 5 iconst_1 ireturn iconst_2 ireturn pop iconst_3 ireturn",
+     "iload 0; iload 1; iop2-or; ificmp1-eq 4 | iconst 1; ireturn | iconst 2; ireturn | POP; iconst 3; "
+     "ireturn",
+     12},
+};
+
 // `ineg` stands for NOT, for which there is no bytecode.
 static const PassRow not_chains[] = {
     {"an even number", "iload_0 ineg ineg ireturn", "iload 0; iop1-i2z (X); ireturn"},
@@ -158,6 +166,7 @@ static int test(ExecEnv *ee) {
         dataflow_Q_deadstore(minfo, &dfq);
         take_copies_away(minfo);
     });
+    check_pass(STACK_FORM, or_chains, ee, [](methodinformation *) {});  // made by pass 1
     check_pass(STACK_FORM, not_chains, ee, make_nots);
     check_pass(STACK_FORM, known_values, ee, [](methodinformation *minfo) {
         minfo->mb->fb.signature = const_cast<char *>("(CS)I");
