@@ -139,8 +139,10 @@ static void add_callee_mlist(methodinformation *minfo, bbattribute *bb, int bcid
     minfo->callee_list = node;
 }
 
+// What is left to the interpreter must not be compiled as a part of its callers either.
 static bool is_excluded(const methodblock *callee) {
-    return sub_option == SUBOPT_NINLINED && match_skip_stop_method(callee->fb.clazz->name, callee->fb.name);
+    return (sub_option == SUBOPT_NINLINED || sub_option == SUBOPT_OFF) &&
+           match_skip_stop_method(callee->fb.clazz->name, callee->fb.name);
 }
 
 void find_call_sites(methodinformation *minfo, int depth) {

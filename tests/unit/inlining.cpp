@@ -114,6 +114,11 @@ void calls(ExecEnv *ee) {
     CHECK(std::strstr(text, "  R [") && std::strstr(text, "getter ()I {CallSites}: "));
     CHECK(std::strstr(text, "run ()V {java/lang/Runnableintf_cb=java/lang/Runnable}: "));
     std::free(text);
+
+    set_selection("CallSites", "plain", "OFF", nullptr, nullptr);
+    find_call_sites(&compile.minfo, 0);
+    CHECK(!call_of(compile.minfo, "plain") && call_of(compile.minfo, "raises"));
+    set_selection(nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 void security(ExecEnv *ee) {
