@@ -90,7 +90,8 @@ bool is_case(const TableSwitch &s, const bbattribute *bb) {
     if (Is_intry_bbattr(bb) || bb->bb_id <= s.bb->bb_id || !s.is_only_entry_of(bb) || !stores_constant(bb))
         return false;
     const int n = n_stored(bb);
-    if (n != n_stored(s.model) || bb->fwd_entry[0] != s.behind || s.behind <= bb->bb_id) return false;
+    if (n != n_stored(s.model) || past_goto(s.minfo, bb->fwd_entry[0]) != s.behind || s.behind <= bb->bb_id)
+        return false;
     for (int i = 0; i < n; ++i) {
         if (i != n - 2 && !is_same_operation(bb->code[i], s.model->code[i])) return false;
     }
@@ -150,7 +151,7 @@ void store_loaded(const TableSwitch &s, bbattribute *bb, int local, cattr *load)
     replace_tail(s.minfo, bb, n - 2, {new_operation(s.minfo, OPC_ILOAD, local)});
     if (load) replace_tail(s.minfo, bb, bb->n_code, {load});
     cattr *jump = new_operation(s.minfo, OPC_GOTO);
-    jump->op1 = s.behind;
+    jump->op1 = bb->fwd_entry[0];
     replace_tail(s.minfo, bb, bb->n_code, {store, jump});
 }
 
@@ -169,9 +170,9 @@ bool convert_switch_to_table(methodinformation *minfo, bbattribute *bb, int scra
     while (first < n_cases && s.target(first) == fallback) ++first;
     if (first == n_cases || !stores_constant(s.target(first))) return false;
     s.model = s.target(first);
-    s.behind = s.model->fwd_entry[0];
+    s.behind = past_goto(minfo, s.model->fwd_entry[0]);
     const bool default_stores = is_case(s, fallback);
-    if (!default_stores && fallback->bb_id != s.behind) return false;
+    if (!default_stores && past_goto(minfo, fallback->bb_id) != s.behind) return false;
     int second = -1;  // another block of a case, where the table may say "default"
     bool has_gaps = range > n_cases;
     for (int i = 0; i < n_cases; ++i) {

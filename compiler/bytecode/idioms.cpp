@@ -5,6 +5,11 @@
 #include <algorithm>
 #include <utility>
 
+int past_goto(const methodinformation *minfo, int bb) {
+    const bbattribute *jump = minfo->bb_table[bb];
+    return jump->n_code == 1 && Get_OPC(jump->code[0]) == OPC_GOTO ? jump->fwd_entry[0] : bb;
+}
+
 cattr *new_operation(methodinformation *minfo, Opcode opcode, int index) {
     auto *c = wmem_new<cattr>(minfo->wsid);
     c->attr = opcode;

@@ -30,6 +30,10 @@ bool short_circuit_or(methodinformation *minfo, bbattribute *top);
 // `scratch` is a local that nobody else uses.
 bool convert_switch_to_table(methodinformation *minfo, bbattribute *bb, int scratch);
 
+// Where the block leads if it only jumps, else the block: source compilers lead jumps to a goto past it, but
+// not what falls into it, nor a switch.
+int past_goto(const methodinformation *minfo, int bb);
+
 // ---- Edits
 cattr *new_operation(methodinformation *minfo, Opcode opcode, int index = 0);
 cattr *new_int_constant(methodinformation *minfo, int32_t value);

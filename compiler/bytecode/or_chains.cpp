@@ -28,7 +28,8 @@ bool short_circuit_or(methodinformation *minfo, bbattribute *top) {
         if (Get_COMPARE(test->code[1]) == JMP_EQ) break;
         if (test->fwd_entry[1] != then) return false;
     }
-    if (!is_test(minfo, test) || test->fwd_entry[0] != then) return false;
+    const int behind = test->fwd_entry[0];
+    if (!is_test(minfo, test) || past_goto(minfo, behind) != past_goto(minfo, then)) return false;
 
     // All at once: thousands of tests may stand in one condition.
     auto **code = wmem_new<cattr *>(minfo->wsid, n + 2 * n_tests);
@@ -44,6 +45,6 @@ bool short_circuit_or(methodinformation *minfo, bbattribute *top) {
     top->code = code;
     top->n_code = end - code;
     top->attr &= ~BBATTR_PREFER_TARGET;
-    lead_to(minfo, top, {then, branch->op1});
+    lead_to(minfo, top, {behind, branch->op1});
     return true;
 }

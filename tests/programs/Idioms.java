@@ -137,6 +137,7 @@ public class Idioms {
         if (a != 0 || b != 1 || c != 0) found += 8;
         for (int i = 0; a != 0 || b != 0 || i < 3; i++) {
             if (i > 4) break;
+            if (b != 0 || c != 0) continue;
             found += 100;
         }
         while (a != 0 || b != 0) {
@@ -164,6 +165,27 @@ public class Idioms {
         case 13: x = 10; break;
         case 14: x = 55; break;
         case 15: x = 56; break;
+        }
+        return x;
+    }
+
+    /** The last case and the default jump past the else; the other cases are led there at once. */
+    private static int beforeElse(int i) {
+        int x = 1;
+        if (i != 9) {
+            switch (i) {
+            case 1: x = 10; break;
+            case 2: x = 14; break;
+            case 3: x = -3; break;
+            case 4: x = 1; break;
+            case 5: x = 12; break;
+            case 7: x = 17; break;
+            case 8: x = 18; break;
+            case 10: x = 19; break;
+            case 11: x = 20;
+            }
+        } else {
+            x = 5;
         }
         return x;
     }
@@ -279,6 +301,7 @@ public class Idioms {
         for (int i = -20; i < 20 + ends.length; i++) {
             int key = i < 20 ? i : ends[i - 20];
             add(withGaps(key));
+            add(beforeElse(key));
             add(withExtremes(key));
             add(withDefault(key));
             add(atBothEnds(key));

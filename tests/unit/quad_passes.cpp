@@ -70,12 +70,20 @@ static const PassRow monitors[] = {
      "syncenter 6 id=4 Object (9); LL6 syncexit 6 id=4; LI8 = LI10 iload; UI0 = LI8 ireturn"},
 };
 
-static const PassRow or_chains[] = {
+#define THRICE(text) text text text
+static const PassRow idioms[] = {
     {"a || b in a try region",
      "iload_0 ifne 0 7 iload_1 ifeq 0 5 iconst_1 ireturn iconst_2 ireturn pop iconst_3 ireturn",
      "iload 0; iload 1; iop2-or; ificmp1-eq 4 | iconst 1; ireturn | iconst 2; ireturn | POP; iconst 3; "
      "ireturn",
      12},
+    {"if (a || b) break", "iload_0 ifne 0 13 iload_1 ifeq 0 6 goto 0 6 iinc 0 1 iload_0 ireturn",
+     "iload 0; iload 1; iop2-or; ificmp1-eq 4 | goto 5 (stack_base_bb=0) | iinc 0 1 | iload 0; ireturn"},
+    {"a switch before a goto, which only its default reaches",
+     "iload_0 tableswitch 0 0  0 0 0 57  0 0 0 0  0 0 0 8 " THRICE(
+         THRICE("0 0 0 51 ")) "bipush 31 istore_2 goto 0 6 goto 0 3 iload_2 ireturn",
+     "iload 0; iconst 8; ificmp2-ab 3 | iload 0; ldctable 9 type= 10 31 31 31 31 31 31 31 31 31; istore 2; "
+     "goto 4 (stack_base_bb=0) | goto 4 (stack_base_bb=0) | iload 2; ireturn"},
 };
 
 // `ineg` stands for NOT, for which there is no bytecode.
@@ -166,7 +174,7 @@ static int test(ExecEnv *ee) {
         dataflow_Q_deadstore(minfo, &dfq);
         take_copies_away(minfo);
     });
-    check_pass(STACK_FORM, or_chains, ee, [](methodinformation *) {});  // made by pass 1
+    check_pass(STACK_FORM, idioms, ee, [](methodinformation *) {});  // made by pass 1
     check_pass(STACK_FORM, not_chains, ee, make_nots);
     check_pass(STACK_FORM, known_values, ee, [](methodinformation *minfo) {
         minfo->mb->fb.signature = const_cast<char *>("(CS)I");
