@@ -120,7 +120,7 @@
 // A block that ends in a compare has two successors, one that ends in a switch those of the jump table; any other
 // has one, and its jump may be a NOP. Blocks carry `entry_live_locals` and `exit_live_locals`, and operands
 // TAG_LASTUSE, unless `Is_no_livevar_minfo`: on a source, the local is dead after the operation (so never on one that
-// is the destination, too); on a destination, the value is never read.
+// is the destination, too, unless that is TAG_FROM_MEMORY); on a destination, the value is never read.
 //
 // clang-format on
 #pragma once

@@ -13,6 +13,21 @@
 #include "x86/data_table.h"
 #include "x86/moves.h"
 
+// A double takes the place of its float, too.
+static bool is_overwritten(inst_attr *ia, const op_desc &src, const op_desc &dst, cattr **slot) {
+    return is_op_local(src) && is_op_local(dst) && src.value == dst.value && !memop_is_used(ia, src, slot);
+}
+
+// What the result overwrites dies here, too. `old` has room for its mark.
+static op_desc dying_if_overwritten(inst_attr *ia, op_desc src, const op_desc &dst, dunit *old,
+                                    cattr **slot) {
+    if (!is_overwritten(ia, src, dst, slot)) return src;
+    *old = *src.origin;
+    old->u.tag |= TAG_LASTUSE;
+    src.origin = old;
+    return src;
+}
+
 // ================ Moves. The store of a float rounds a double.
 
 // What dies in a register on the x87 stack becomes the destination where it is.
@@ -41,12 +56,14 @@ static bool copy_top(inst_attr *ia, const op_desc &dst, const op_desc &src) {
 
 void gen_fmove(inst_attr *ia, const op_desc &dst, const op_desc &src, cattr **slot) {
     if (is_same_op(dst, src) || memop_will_be_used(ia, dst, slot)) return;
-    const bool is_exact = is_op_double(dst) || is_op_float(src);
-    if (is_exact && rename_value(ia, dst, src)) return;
-    if (is_exact && dying_fp_oprnd(ia, src) < 0 && copy_top(ia, dst, src)) return;
-    const int top = get_fp_src_oprnd(ia, src, slot);
-    invalidate_lastuse_oprnd(ia, src);
-    gen_set_fp_result(ia, dst, top, is_exact || is_rounded_by_store(ia, slot));
+    const bool is_exact = is_op_double(dst) || is_op_float(src) || is_rounded_by_store(ia, slot);
+    dunit old;
+    const op_desc value = dying_if_overwritten(ia, src, dst, &old, slot);
+    if (is_exact && rename_value(ia, dst, value)) return;
+    if (is_exact && dying_fp_oprnd(ia, value) < 0 && copy_top(ia, dst, value)) return;
+    const int top = get_fp_src_oprnd(ia, value, slot);
+    invalidate_lastuse_oprnd(ia, value);
+    gen_set_fp_result(ia, dst, top, is_exact);
 }
 
 // ================ Two operands
@@ -183,19 +200,6 @@ bool compute_below(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, con
     _assoc_fp_oprnd(ia, dst, below);
     drop_dead_fp_values(ia);
     return true;
-}
-
-bool is_overwritten(inst_attr *ia, const op_desc &src, const op_desc &dst, cattr **slot) {
-    return is_same_op(dst, src) && !memop_is_used(ia, src, slot);
-}
-
-// What the result overwrites dies here, too. `old` has room for its mark.
-op_desc dying_if_overwritten(inst_attr *ia, op_desc src, const op_desc &dst, dunit *old, cattr **slot) {
-    if (!is_overwritten(ia, src, dst, slot)) return src;
-    *old = *src.origin;
-    old->u.tag |= TAG_LASTUSE;
-    src.origin = old;
-    return src;
 }
 
 void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,

@@ -652,8 +652,13 @@ inline bool execute(Frame &f, cattr *c) {
         return false;
     }
     if (Is_no_livevar_minfo(f.minfo)) return true;
-    for_each_source(c, [&](const dunit *operand) { forget_last_use(f, operand); });
-    forget_last_use(f, dest_cattr(c));
+    const dunit *result = dest_cattr(c);
+    const bool is_folded = tag_dunit(result) & TAG_FROM_MEMORY;
+    for_each_source(c, [&](const dunit *operand) {
+        // An address where a folded load has its result dies with who reads that.
+        if (!is_folded || !words_of(operand).overlap(words_of(result))) forget_last_use(f, operand);
+    });
+    forget_last_use(f, result);
     return true;
 }
 

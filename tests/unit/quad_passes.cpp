@@ -48,6 +48,27 @@ static void take_copies_away(methodinformation *minfo) {
     remove_local_copies(minfo);
 }
 
+// Conversions, whose result takes the place of what they convert.
+static const PassRow folded_loads[] = {
+    {"a float that becomes a double", "fconst_2 f2d d2i ireturn",
+     "LI11 = aI0 ILOCALCOPY; LI12 = aI1 ILOCALCOPY; mLF9 = PF2 FCONST 2.000000; mLD9 = mLF9 F2D; LI8 = mLD9 "
+     "D2I; UI0 = LI8 ireturn"},
+    {"an int that becomes a long", "iload_0 iload_1 iadd i2l l2d d2i ireturn",
+     "LI12 = aI0 ILOCALCOPY; LI13 = aI1 ILOCALCOPY; LI8 = LI12, LI13 iop2-add; mLL8 = LI8 I2L; LD10 = mLL8 "
+     "L2D; LI8 = LD10 D2I; UI0 = LI8 ireturn"},
+};
+
+// What a folded operation reads is read by its user last.
+static void fold_and_check(methodinformation *minfo) {
+    fold_loads(minfo);
+    for (const bbattribute *bb : reachable_blocks(minfo))
+        for (cattr *c : operations(bb))
+            for_each_source(c, [&](const dunit *source) {
+                const bool is_folded = tag_dunit(dest_cattr(c)) & TAG_FROM_MEMORY;
+                CHECK(!is_folded || !is_local_dunit(source) || Get_lastuse_tag(tag_dunit(source)));
+            });
+}
+
 // `iinc x -n` takes (even) or gives back (odd) the monitor of the object in x: pair n / 10, record in locals
 // 6 and 7 or 4 and 5.
 #define ONE_SLOT "LI9 = aI0 ILOCALCOPY; LI10 = aI1 ILOCALCOPY; "
@@ -180,6 +201,10 @@ static int test(ExecEnv *ee) {
         minfo->mb->fb.signature = const_cast<char *>("(CS)I");
         order_blocks(minfo);
         use_known_values(minfo);
+    });
+    check_pass(QUADRUPLES, folded_loads, ee, [](methodinformation *minfo) {
+        take_copies_away(minfo);
+        fold_and_check(minfo);
     });
     check_pass(QUADRUPLES, monitors, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};

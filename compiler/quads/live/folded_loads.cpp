@@ -30,6 +30,12 @@ struct Block {
 
 bool overlap(const dunit *a, const dunit *b) { return words_of(a).overlap(words_of(b)); }
 
+// The result takes the place of the value: that of a float its double, too.
+bool is_overwritten(const dunit *value, const dunit *result) {
+    const bool are_fp = is_fp_type(Get_type_dunit(value)) && is_fp_type(Get_type_dunit(result));
+    return are_fp ? overlap(value, result) : is_same_value(value, result);
+}
+
 // The one source of `c` that reads any of `value`, if it reads just that; null when there are several.
 dunit *only_reader(cattr *c, const dunit *value) {
     dunit *reader = nullptr;
@@ -137,7 +143,7 @@ dunit *reader_of(const Block &block, cattr *load, cattr *user) {
         });
     if (loses_address) return nullptr;
     const bool dies = reader && !(tag_dunit(reader) & TAG_FROM_MEMORY) &&
-                      (Get_lastuse_tag(tag_dunit(reader)) || is_same_value(reader, dest_cattr(user)));
+                      (Get_lastuse_tag(tag_dunit(reader)) || is_overwritten(reader, dest_cattr(user)));
     return dies && !(may_raise(user) && block.is_read_by_handler(reader)) ? reader : nullptr;
 }
 
@@ -159,9 +165,14 @@ cattr *find_before(const Block &block, int position, Fits fits) {
     return nullptr;
 }
 
-void mark(cattr *load, dunit *reader) {
+// Nothing is written where the load would have put the value: an address that lay there dies with the user.
+void mark(cattr *load, cattr *user, dunit *reader) {
     reader->u.tag |= TAG_FROM_MEMORY;
     dest_cattr(load)->u.tag |= TAG_FROM_MEMORY;
+    for_each_source(load, [&](dunit *address) {
+        if (overlap(address, dest_cattr(load)) && !overlap(address, dest_cattr(user)))
+            address->u.tag |= TAG_LASTUSE;
+    });
 }
 
 // ---- `a[i + 1] ^ x + 2`: the slot of the index becomes that of the sum, too early for a load that waits
@@ -255,7 +266,7 @@ void fold_load(const Block &block, int user) {
     for (cattr *load = nullptr; !load || Get_OPC(load) == OPC_I2L;) {  // of these there may be two
         load = find_before(block, user, fits);
         if (!load) return;
-        mark(load, reader_of(block, load, c));
+        mark(load, c, reader_of(block, load, c));
     }
 }
 
@@ -305,8 +316,8 @@ void fold_change(const Block &block, int position) {
     bool moves = false;  // the address
     for_each_source(load, [&](const dunit *address) { moves |= overlap(address, dest_cattr(change)); });
     if (moves) return;
-    mark(load, old);
-    mark(change, stored);
+    mark(load, change, old);
+    mark(change, store, stored);
     store->bytecode_index = load->bytecode_index;  // a null is found where it would have been loaded from
 }
 
