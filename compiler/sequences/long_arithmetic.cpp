@@ -155,16 +155,26 @@ void gen_l2i(inst_attr *ia, const op_desc &dst, const op_pair &src) {
 
 // ================ add, sub, and, or, xor, max, min
 
+// In a register that may be changed; the source stays as it is.
+static int copy_word(inst_attr *ia, const Source &word) {
+    const int reg = new_register(ia);
+    if (word.form == Source::CONSTANT) {
+        gen_move_gr_i4(ia, reg, word.value);
+    } else if (word.form == Source::REGISTER) {
+        gen_move_gr_gr(ia, reg, word.value);
+    } else {
+        memop m = word.memory;
+        m.size = SZ_DWORD;
+        memop_local_offset(ia, &m);
+        gen_move_gr_memop(ia, reg, m);
+    }
+    return reg;
+}
+
 // The flags of a - b for the conditions lt and ge.
 static void compare_pairs(inst_attr *ia, SourcePair *a, SourcePair *b) {
+    const int high = copy_word(ia, a->high);
     move_to_register(ia, &a->low);
-    const int high = new_register(ia);
-    if (a->high.form == Source::CONSTANT) {
-        gen_move_gr_i4(ia, high, a->high.value);
-    } else {
-        move_to_register(ia, &a->high);
-        gen_move_gr_gr(ia, high, a->high.value);
-    }
     emit_alu(ia, gen_cmp, a->low.value, &b->low);
     emit_alu(ia, gen_sbb, high, &b->high);
     release(ia, high);
@@ -209,6 +219,8 @@ static void combine_with_constant(inst_attr *ia, int alu_op, const op_pair &dst,
 
 static void gen_plain_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
                           const op_pair &src2, cattr **slot) {
+    if (subop != OP_SUB && is_constant(src1) && !is_constant(src2))
+        return gen_plain_op2(ia, subop, dst, src2, src1, slot);
     const bool is_bitwise = subop == OP_AND || subop == OP_OR || subop == OP_XOR;
     if (is_bitwise && is_constant(src2) && !is_constant(src1) && !memop_is_used(ia, src1.low, slot)) {
         const int alu_op = subop == OP_AND ? gen_and : subop == OP_OR ? gen_or : gen_xor;
@@ -288,10 +300,13 @@ static int take_high_word(inst_attr *ia, const Words &words, uint32_t regs) {
 }
 
 // edx:eax = the product of two ints, both with a sign or both without.
-static RegPair multiply_ints(inst_attr *ia, const op_pair &x, const op_pair &y, cattr **slot) {
-    if (memop_is_used(ia, x.low, slot)) return multiply_ints(ia, y, x, slot);
+static RegPair multiply_ints(inst_attr *ia, const op_pair &dst, const op_pair &x, const op_pair &y,
+                             cattr **slot) {
+    if (memop_is_used(ia, x.low, slot)) return multiply_ints(ia, dst, y, x, slot);
     const int factor = read_source(ia, y.low, slot, NOT_EAX_EDX);
-    const int eax = copy_operand(ia, x.low, VACANT_OP, RM_EAX), edx = new_register(ia, RM_EDX);
+    const op_desc &home = is_same_op(x.low, dst.high) ? dst.high : dst.low;
+    const int eax = (is_same_op(x.low, y.low) ? copy_operand : change_operand)(ia, x.low, home, RM_EAX),
+              edx = new_register(ia, RM_EDX);
     (is_unsigned(x) && is_unsigned(y) ? gen_mul : gen_imul)(ia, factor);
     release(ia, factor);
     return {eax, edx};
@@ -343,7 +358,7 @@ static void gen_mul_LL(inst_attr *ia, const op_pair &dst, const op_pair &src1, c
     const op_pair &x = exchanged ? src2 : src1, &y = exchanged ? src1 : src2;
     bind_result(ia, dst,
                 (fits_int(x) && fits_int(y)) || (is_unsigned(x) && is_unsigned(y))
-                    ? multiply_ints(ia, x, y, slot)
+                    ? multiply_ints(ia, dst, x, y, slot)
                 : is_constant(y) ? multiply_by_constant(ia, x, constant_of(y), slot)
                                  : multiply(ia, x, y, slot));
 }
@@ -591,24 +606,12 @@ void gen_long_op1(inst_attr *ia, int subop, const op_pair &dst, const op_pair &s
 static void compare_with_constant(inst_attr *ia, const op_pair &src, int64_t value, cattr **slot) {
     const int32_t low_value = value, high_value = value >> 32;
     SourcePair x = take_where_it_lies(ia, src, slot);
-    const auto copy_word = [&](const Source &word) {
-        const int reg = new_register(ia);
-        if (word.form == Source::REGISTER) {
-            gen_move_gr_gr(ia, reg, word.value);
-        } else {
-            memop m = word.memory;
-            m.size = SZ_DWORD;
-            memop_local_offset(ia, &m);
-            gen_move_gr_memop(ia, reg, m);
-        }
-        return reg;
-    };
-    const int low = copy_word(x.low);
+    const int low = copy_word(ia, x.low);
     gen_alu_gr_i4(ia, gen_xor, low, low_value);
     if (high_value == 0) {
         emit_alu(ia, gen_or, low, &x.high);
     } else {
-        const int high = copy_word(x.high);
+        const int high = copy_word(ia, x.high);
         gen_alu_gr_i4(ia, gen_xor, high, high_value);
         gen_alu_gr_gr(ia, gen_or, low, high);
         release(ia, high);
@@ -619,6 +622,8 @@ static void compare_with_constant(inst_attr *ia, const op_pair &src, int64_t val
 
 int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, const op_pair &src2,
                           cattr **slot) {
+    if (is_constant(src1) && !is_constant(src2))
+        return gen_long_compare_jump(ia, mirror_jmp_cond(compare_kind), src2, src1, slot);
     const bool with_constant = is_constant(src2) && !is_constant(src1);
     if (with_constant && (compare_kind == JMP_EQ || compare_kind == JMP_NE)) {
         compare_with_constant(ia, src1, constant_of(src2), slot);
@@ -641,17 +646,12 @@ int gen_long_compare_jump(inst_attr *ia, int compare_kind, const op_pair &src1, 
     }
     // Greater is less with the operands exchanged.
     const bool exchanged = compare_kind == JMP_GT || compare_kind == JMP_LE;
-    SourcePair x = take_pair(ia, exchanged ? src2 : src1, slot),
-               y = take_pair(ia, exchanged ? src1 : src2, slot);
+    SourcePair x = take_where_it_lies(ia, exchanged ? src2 : src1, slot),
+               y = take_where_it_lies(ia, exchanged ? src1 : src2, slot);
     if (compare_kind == JMP_EQ || compare_kind == JMP_NE) {
-        const int low = new_register(ia), high = new_register(ia);
-        const auto difference = [&](int reg, Source *a, Source *b) {
-            move_to_register(ia, a);
-            gen_move_gr_gr(ia, reg, a->value);
-            emit_alu(ia, gen_xor, reg, b);
-        };
-        difference(low, &x.low, &y.low);
-        difference(high, &x.high, &y.high);
+        const int low = copy_word(ia, x.low), high = copy_word(ia, x.high);
+        emit_alu(ia, gen_xor, low, &y.low);
+        emit_alu(ia, gen_xor, high, &y.high);
         gen_alu_gr_gr(ia, gen_or, low, high);
         release(ia, low);
         release(ia, high);

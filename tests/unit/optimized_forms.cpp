@@ -6,6 +6,7 @@
 #include "host/kernel/kernel.h"
 #include "host/threads.h"
 #include "machine/offsets.h"
+#include "sequences/sources.h"
 #include "straight_code.h"
 
 namespace {
@@ -194,6 +195,69 @@ void test_folded_guard(StraightCode &code) {
     }
 }
 
+// A long is compared where it lies. Both words of the other one are loaded.
+void test_folded_long(StraightCode &code) {
+    constexpr struct {
+        int kind, length;
+        bool holds;
+    } cases[] = {{JMP_LT, 21, false}, {JMP_GT, 19, true}, {JMP_EQ, 23, false}};
+    for (const auto &test : cases) {
+        int64_t elements[] = {0, (7LL << 32) + 5};
+        cattr load{}, user{};
+        Set_OPC(&load, OPC_EALOAD);
+        Set_TYPE(&load, T_LONG);
+        *dest_cattr(&load) = marked(QTYPE_LONG, false);
+        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
+        set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 1);
+        Set_UD_FORM(&load, 2);
+        Set_OPC(&user, OPC_LCMP2_JMP);
+        *src1_cattr(&user) = marked(QTYPE_LONG, true);
+        Set_UD_FORM(&user, 1);
+
+        Words words{elements, 0, 0, 0, {}, {9, 6}};
+        inst_attr *ia = code.ia;
+        int length = 0;
+        run_folded(
+            code, &words, &load, &user,
+            [&](cattr **slot) {
+                gen_aload_long(ia, set_operand_long(&load, dest_cattr(&load)), local(OBJECT), int_constant(1),
+                               slot);
+            },
+            [&](cattr **slot) {
+                const int holds = new_register(ia, RM_EAX);
+                gen_move_gr_i4(ia, holds, 0);
+                const uint8_t *start = ia->CP;
+                const int cond =
+                    gen_long_compare_jump(ia, test.kind, set_operand_long(&user, src1_cattr(&user)),
+                                          {local(INNER + 1), local(INNER)}, slot);
+                length = ia->CP - start;
+                gen_setcc(ia, holds, cond, SZ_BYTE);
+                bind_result(ia, local(START), holds);
+            });
+        CHECK(words.start == test.holds);
+        CHECK_CASE(length == test.length, std::to_string(length).c_str());
+    }
+}
+
+// 1 + (long) x * y in place: nothing is stored, and the constant goes into the instructions.
+void test_long_in_place(StraightCode &code) {
+    constexpr int LOAD_AND_MULTIPLY = 6, ADD = 6;
+    constexpr op_pair result = {{OP_KIND_LOCAL, OP_TYPE_INT, 0, RECORD + 1, nullptr},
+                                {OP_KIND_LOCAL, OP_TYPE_INT, 0, RECORD, nullptr}};
+    Words words{nullptr, -3, 1 << 30, 0, {}, {}};
+    inst_attr *ia = code.ia;
+    int length = 0;
+    code.run(&words, PENTIUM_PRO, false, [&] {
+        bind_result(ia, result.high, copy_operand(ia, local(START), VACANT_OP, RM_EAX));
+        const uint8_t *start = ia->CP;
+        gen_long_op2(ia, OP_MUL, result, {result.high, VACANT_OP}, {local(END), VACANT_OP}, &code.slot);
+        gen_long_op2(ia, OP_ADD, result, {int_constant(1), int_constant(0)}, result, &code.slot);
+        length = ia->CP - start;
+    });
+    CHECK(words.record[0] == (1u << 30) + 1 && words.record[1] == -1u);
+    CHECK_CASE(length == LOAD_AND_MULTIPLY + ADD, std::to_string(length).c_str());
+}
+
 // ================ Monitors
 
 struct HeldMonitor {
@@ -248,6 +312,8 @@ void test(ExecEnv *ee) {
     test_folded_element(code);
     test_cut_element(code);
     test_folded_guard(code);
+    test_folded_long(code);
+    test_long_in_place(code);
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
     vm.plain_locks = &host::plain_locks;
