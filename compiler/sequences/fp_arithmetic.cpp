@@ -183,15 +183,17 @@ int compute(inst_attr *ia, const ArithmeticOp &f, const op_desc &src1, const op_
 // once wants it on top.
 bool compute_below(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, const op_desc &src1,
                    const op_desc &src2, cattr **slot) {
-    if (!is_op_local(dst) || !is_op_double(dst) || is_cached_fp_oprnd(ia, dst)) return false;
+    if (!is_op_local(dst) || !is_op_double(dst)) return false;
     if (is_same_op(src1, src2) || memop_is_used(ia, src1, slot) || memop_is_used(ia, src2, slot))
         return false;
     if (Is_intry_bbattr(ia->BB_tbl[ia->current_bb]) || must_be_in_range(ia, slot)) return false;
     const bool second_on_top = is_fp_top_oprnd(ia, src2);
     const op_desc &upper = second_on_top ? src2 : src1, &other = second_on_top ? src1 : src2;
+    const bool overwrites = is_same_op(upper, dst);
+    if (is_cached_fp_oprnd(ia, dst) && !overwrites) return false;
     const int top = ia->hw_fp_stack_top - 1, below = dying_fp_oprnd(ia, other);
-    if (below < 0 || !is_fp_top_oprnd(ia, upper) || is_read_soon(ia, slot)) return false;
-    const bool pops = dying_fp_oprnd(ia, upper) >= 0;
+    const bool pops = overwrites || dying_fp_oprnd(ia, upper) >= 0, becomes_top = pops && below == top - 1;
+    if (below < 0 || !is_fp_top_oprnd(ia, upper) || (!becomes_top && is_read_soon(ia, slot))) return false;
     make_bare_fp_reg(ia, below);
     if (pops) make_bare_fp_reg(ia, top);
     (second_on_top ? f : arithmetic_op(f.exchanged)).with_register(ia, below, top, pops);
@@ -205,6 +207,7 @@ bool compute_below(inst_attr *ia, const ArithmeticOp &f, const op_desc &dst, con
 void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1, const op_desc &src2,
                     cattr **slot) {
     const ArithmeticOp &f = arithmetic_op(subop);
+    if (compute_below(ia, f, dst, src1, src2, slot)) return;
     const auto is_sum = [&](const op_desc &src) { return is_overwritten(ia, src, dst, slot); };
     if (is_sum(src1) && accumulate(ia, f, dst, src2, slot)) return;
     if (is_sum(src2) && accumulate(ia, arithmetic_op(f.exchanged), dst, src1, slot)) return;
@@ -212,7 +215,6 @@ void gen_arithmetic(inst_attr *ia, int subop, const op_desc &dst, const op_desc 
     const auto dying = [&](const op_desc &src) {
         return is_same_op(src1, src2) ? src : dying_if_overwritten(ia, src, dst, &old, slot);
     };
-    if (compute_below(ia, f, dst, src1, src2, slot)) return;
     const int top = compute(ia, f, dying(src1), dying(src2), slot);
     invalidate_lastuse_oprnd(ia, src1);
     invalidate_lastuse_oprnd(ia, src2);

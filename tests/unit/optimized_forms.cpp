@@ -258,6 +258,30 @@ void test_long_in_place(StraightCode &code) {
     CHECK_CASE(length == LOAD_AND_MULTIPLY + ADD, std::to_string(length).c_str());
 }
 
+// 2x * 2y on the x87 stack, where 2y dies: the product alone is left.
+void test_last_double(StraightCode &code) {
+    dunit last{};
+    last.u.tag = TAG_LASTUSE;
+    const op_desc x = {OP_KIND_LOCAL, OP_TYPE_DOUBLE, 0, RECORD, nullptr},
+                  y = {OP_KIND_LOCAL, OP_TYPE_DOUBLE, 0, INNER, &last};
+    Words words{};
+    const double factors[] = {3, 5};
+    std::memcpy(words.record, factors, sizeof factors);
+    inst_attr *ia = code.ia;
+    int left = 0;
+    code.run(&words, PENTIUM_PRO, false, [&] {
+        for (op_desc factor : {y, x}) {
+            factor.origin = nullptr;
+            gen_fop2(ia, OP_ADD, factor, factor, factor, &code.slot);
+        }
+        gen_fop2(ia, OP_MUL, x, x, y, &code.slot);
+        left = ia->hw_fp_stack_top - ia->hw_fp_stack_bottom;
+    });
+    double product;
+    std::memcpy(&product, words.record, sizeof product);
+    CHECK(product == 60 && left == 1);
+}
+
 // ================ Monitors
 
 struct HeldMonitor {
@@ -314,6 +338,7 @@ void test(ExecEnv *ee) {
     test_folded_guard(code);
     test_folded_long(code);
     test_long_in_place(code);
+    test_last_double(code);
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
     vm.plain_locks = &host::plain_locks;
