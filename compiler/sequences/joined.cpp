@@ -198,13 +198,16 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
         return false;
     const cattr *c = *before;
     const dunit *src1 = src1_cattr(c), *src2 = src2_cattr(c);
-    // A constant is applied to what has been loaded, unless it is a mask, which the load may do.
-    const bool is_loaded = is_literal(src2) && Get_SUBOP(c) != OP_AND;
-    if ((tag_dunit(dest_cattr(c)) | (is_loaded ? 0 : tag_dunit(src1)) | tag_dunit(src2)) & TAG_FROM_MEMORY)
-        return false;
-    const int value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
+    const int subop = Get_SUBOP(c), value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
+    const auto is_loaded = [](const dunit *operand) { return tag_dunit(operand) & TAG_FROM_MEMORY; };
+    // The load of a byte or short may do what the mask wants.
+    const bool is_mask = subop == OP_AND && (value == 0xFF || value == 0xFFFF);
+    if (is_loaded(dest_cattr(c)) || (is_mask && is_loaded(src1))) return false;
+    // What is added to a loaded byte may go through an address.
+    const bool is_bitwise = subop == OP_AND || subop == OP_OR || subop == OP_XOR;
+    if (!is_bitwise && !is_literal(src2) && (is_loaded(src1) || is_loaded(src2))) return false;
     if (value == 0 || is_literal(src1) || find_joined(ia, before).n_before) return false;
-    switch (Get_SUBOP(c)) {
+    switch (subop) {
         case OP_AND:
         case OP_OR:
         case OP_XOR:

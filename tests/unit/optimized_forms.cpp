@@ -6,6 +6,7 @@
 #include "host/kernel/kernel.h"
 #include "host/threads.h"
 #include "machine/offsets.h"
+#include "sequences/joined.h"
 #include "sequences/sources.h"
 #include "straight_code.h"
 
@@ -282,6 +283,40 @@ void test_last_double(StraightCode &code) {
     CHECK(product == 60 && left == 1);
 }
 
+// (a[i] & x) != 0 needs no compare, unless the element may be a byte that is loaded without its sign.
+void test_flags(StraightCode &code) {
+    constexpr struct {
+        int subop, constant;  // 0: a local
+        bool are_set;
+    } cases[] = {{OP_AND, 4, true},
+                 {OP_AND, 0, true},
+                 {OP_XOR, 0xFF, true},
+                 {OP_AND, 0xFF, false},
+                 {OP_ADD, 0, false}};
+    for (const auto &test : cases) {
+        cattr operation{}, compare{};
+        Set_OPC(&operation, OPC_IOP2);
+        operation.index = test.subop;
+        set_unit(dest_cattr(&operation)->u, MC_LOCAL, QTYPE_INT, START);
+        *src1_cattr(&operation) = marked(QTYPE_INT, true);
+        set_unit(src2_cattr(&operation)->u, test.constant ? MC_POS_LITERAL : MC_LOCAL, QTYPE_INT,
+                 test.constant ? test.constant : int{END});
+        Set_UD_FORM(&operation, 2);
+        Set_OPC(&compare, OPC_ICMP1);
+        compare.index = JMP_NE;
+        set_unit(src1_cattr(&compare)->u, MC_LOCAL, QTYPE_INT, START);
+        Set_UD_FORM(&compare, 1);
+        cattr *operations[] = {&operation, &compare};
+        code.blocks[1].code = operations;
+        code.blocks[1].n_code = 2;
+        code.ia->current_bb = 1;
+        CHECK_CASE(has_flags_of_operand(code.ia, &operations[1]) == test.are_set,
+                   subop_name_table[test.subop]);
+    }
+    code.blocks[1].code = &code.slot;
+    code.blocks[1].n_code = 1;
+}
+
 // ================ Monitors
 
 struct HeldMonitor {
@@ -339,6 +374,7 @@ void test(ExecEnv *ee) {
     test_folded_long(code);
     test_long_in_place(code);
     test_last_double(code);
+    test_flags(code);
     static MonitorLink no_slow_path{};  // a call of it would crash
     vm.monitors = &no_slow_path;
     vm.plain_locks = &host::plain_locks;
