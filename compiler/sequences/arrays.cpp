@@ -127,6 +127,8 @@ void gen_eaddr(inst_attr *ia, int element_type, const op_desc &dst, const op_des
 
 // ================ Fills
 
+constexpr int FEW_ELEMENTS = 16;  // are stored one by one: a repeated store takes longer to start
+
 // Elements `start` to `end` - 1 get the constant in `op1`. An empty range is left alone.
 void gen_array_fill(inst_attr *ia, const op_desc &array, const op_desc &start, const op_desc &end,
                     cattr **slot) {
@@ -144,6 +146,8 @@ void gen_array_fill(inst_attr *ia, const op_desc &array, const op_desc &start, c
         _gen_ARITHMETIC_gr_gr(ia, gen_sub, count, place, SZ_DWORD);
         const ForwardJump is_empty = gen_jcc_forward(ia, JMP_LE);
         _gen_lea_gr_mm(ia, place, base, place, size, OBJECT_HEADER);
+        _gen_cmp_gr_i4(ia, count, FEW_ELEMENTS);
+        const ForwardJump are_few = gen_jcc_forward(ia, JMP_LT);
         const int in_a_word = size == SZ_DWORD ? 0 : size == SZ_WORD ? 1 : 2;  // elements, as a power of 2
         if (in_a_word) {
             _gen_move_gr_gr(ia, rest, count);
@@ -153,8 +157,15 @@ void gen_array_fill(inst_attr *ia, const op_desc &array, const op_desc &start, c
         if (in_a_word) {
             _gen_move_gr_gr(ia, count, rest);
             _gen_ARITHMETIC_gr_i4(ia, gen_and, count, (1 << in_a_word) - 1, SZ_DWORD);
-            _gen_rep_stos(ia, size);
         }
+        const ForwardJump is_done = gen_jcc_forward(ia, in_a_word ? JMP_EQ : JMP_UNCOND);
+        gen_land_here(ia, are_few);
+        const auto next = reinterpret_cast<uintptr_t>(ia->CP);
+        _gen_move_mm_gr(ia, place, 0, 0, 0, pattern, size);
+        _gen_ARITHMETIC_gr_i4(ia, gen_add, place, size, SZ_DWORD);
+        _gen_ARITHMETIC_gr_i4(ia, gen_sub, count, 1, SZ_DWORD);
+        _gen_jcc(ia, JMP_NE, next, 1);
+        gen_land_here(ia, is_done);
         gen_land_here(ia, is_empty);
     }
     for (int reg : {rest, pattern, place, count}) discard(ia, reg);

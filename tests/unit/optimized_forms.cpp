@@ -27,18 +27,18 @@ op_desc local(int i) { return {OP_KIND_LOCAL, OP_TYPE_INT, 0, i, nullptr}; }
 struct Array {
     int32_t length;
     uint32_t lock;
-    uint8_t elements[64];
+    uint8_t elements[128];
 };
 
 void test_fills(StraightCode &code) {
     constexpr struct {
         int type, size, value;
     } kinds[] = {{T_INT, 4, -7}, {T_CHAR, 2, 0x1234}, {T_SHORT, 2, -3}, {T_BYTE, 1, 0x5A}, {T_BYTE, 1, -1}};
-    constexpr int ranges[][2] = {{0, 16}, {0, 0}, {5, 3}, {1, 2}, {3, 12}, {7, 15}};
+    constexpr int ranges[][2] = {{0, 16}, {0, 0}, {5, 3}, {1, 2}, {3, 12}, {7, 15}, {1, 20}};
     for (const auto &kind : kinds) {
         for (const auto &range : ranges) {
-            Array before{16, array_low_byte(kind.type), {}};
-            std::iota(before.elements, before.elements + 64, 100);
+            Array before{32, array_low_byte(kind.type), {}};
+            std::iota(std::begin(before.elements), std::end(before.elements), 100);
             Array array = before, expected = before;
             for (int i = range[0]; i < range[1]; ++i)
                 std::memcpy(expected.elements + kind.size * i, &kind.value, kind.size);
