@@ -80,16 +80,19 @@ static void apply(inst_attr *ia, int subop, int reg, Source *source) {
 
 static bool takes_register(int subop) { return subop == OP_MAX || subop == OP_MIN; }
 
-// Whether the operand is in the register that the result has wherever blocks of the loop meet.
-static bool lies_at_home(const inst_attr *ia, const op_desc &op, const op_desc &result) {
-    const int reg = query_int_oprnd(ia, op);
-    return reg >= 0 && is_op_local(result) && reg == query_init_int_oprnd(ia, result);
-}
-
 // Sums, products and shifts need no copy of a source that lives on in its register.
 static bool is_kept(inst_attr *ia, const op_desc &src, const op_desc &dst, cattr **slot) {
     return !is_same_op(src, dst) && !is_lastuse_oprnd(src) && query_int_oprnd(ia, src) >= 0 &&
            !memop_is_used(ia, src, slot);
+}
+
+// Whether the result does best where this source dies: there it is wherever blocks of the loop meet, or the
+// other source lives on and would have to be copied.
+static bool hands_over(inst_attr *ia, int subop, const op_desc &src, const op_desc &other,
+                       const op_desc &result, cattr **slot) {
+    const int reg = query_int_oprnd(ia, src), home = query_init_int_oprnd(ia, result);
+    return reg >= 0 && is_lastuse_oprnd(src) &&
+           (home >= 0 ? reg == home : subop != OP_ADD && is_kept(ia, other, result, slot));
 }
 
 static bool computes_beside(int subop, const Source &source) {
@@ -129,7 +132,7 @@ static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc 
             ? is_kept(ia, src1, dst, slot)  // loading needs no copy
             : is_op_immediate(src1) || memop_is_used(ia, src1, slot) ||
                   (!is_same_op(src1, dst) &&
-                   (is_same_op(src2, dst) || (is_lastuse_oprnd(src2) && lies_at_home(ia, src2, dst))));
+                   (is_same_op(src2, dst) || hands_over(ia, subop, src2, src1, dst, slot)));
     if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2)) std::swap(src1, src2);
 
     int reg = NO_REG;

@@ -109,11 +109,15 @@ static bool is_shifted_place(const op_pair &dst, const op_pair &src) {
     return is_same_op(dst.high, src.low) || is_same_op(dst.low, src.high);
 }
 
+static bool may_change(const op_pair &src, const op_pair &dst) {
+    return is_same_pair(src, dst) || is_lastuse_oprnd(src.low);
+}
+
 // Both words in registers that the sequence changes. `other`: a second source, which is read later.
 static RegPair change_pair(inst_attr *ia, const op_pair &src, const op_pair &dst, const op_pair &other,
                            cattr **slot, uint32_t regs = ANY_REG) {
     if (!is_unsigned(src) && memop_is_used(ia, src.low, slot)) return load_folded(ia, src, slot, regs);
-    const bool in_place = is_same_pair(src, dst) || is_lastuse_oprnd(src.low);
+    const bool in_place = may_change(src, dst);
     const auto is_read_later = [&](const op_desc &word) {
         return !is_op_vacant(word) && (is_same_op(word, other.low) || is_same_op(word, other.high));
     };
@@ -226,9 +230,14 @@ static void gen_plain_op2(inst_attr *ia, int subop, const op_pair &dst, const op
         const int alu_op = subop == OP_AND ? gen_and : subop == OP_OR ? gen_or : gen_xor;
         return combine_with_constant(ia, alu_op, dst, src1, constant_of(src2));
     }
-    if (subop != OP_SUB && memop_is_used(ia, src1.low, slot) && !memop_is_used(ia, src2.low, slot) &&
-        !is_constant(src2))
-        return gen_plain_op2(ia, subop, dst, src2, src1, slot);
+    // The first source becomes the result; the second may stay where it is.
+    const bool better_exchanged =
+        !memop_is_used(ia, src2.low, slot) &&
+        (memop_is_used(ia, src1.low, slot)
+             ? !is_constant(src2)
+             : !may_change(src1, dst) && may_change(src2, dst) && !is_int(src2) && !is_unsigned(src2) &&
+                   query_int_oprnd(ia, src2.low) >= 0);
+    if (subop != OP_SUB && better_exchanged) return gen_plain_op2(ia, subop, dst, src2, src1, slot);
     const bool is_extreme = subop == OP_MAX || subop == OP_MIN;
     const RegPair pair = change_pair(ia, src1, dst, src2, slot);
     SourcePair source = is_extreme ? take_pair(ia, src2, slot) : take_where_it_lies(ia, src2, slot);

@@ -318,8 +318,24 @@ struct Compiler : StraightCode {
     }
 };
 
+// The bytes of an operation whose sources are in registers; only the second one dies.
+static int length_of(Compiler &compiler, Kind kind, int subop) {
+    State state{};
+    int length = 0;
+    compiler.run(&state, PENTIUM_PRO, false, [&] {
+        for (int i : {0, 1})
+            compiler.emit({kind == INT2 ? INT1 : LONG1, OP_NEG, i, {i}, {true}, {}, false});
+        const uint8_t *start = compiler.ia->CP;
+        compiler.emit({kind, subop, 2, {0, 1}, {false, true}, {}, false});
+        length = compiler.ia->CP - start;
+    });
+    return length;
+}
+
 int main(int argc, char **argv) {
     Compiler compiler;
+    // The result takes the place of the source that dies, so nothing is copied.
+    CHECK(length_of(compiler, INT2, OP_AND) == 2 && length_of(compiler, LONG2, OP_ADD) == 4);
     const int first = argc > 1 ? std::atoi(argv[1]) : 0, last = argc > 2 ? std::atoi(argv[2]) : first + 1500;
     for (int seed = first; seed < last; ++seed) {
         const Program program(seed);
