@@ -14,6 +14,11 @@ static const PassRow local_copies[] = {
      PARAMETERS "LI8 = LI10, LI10 iop2-mul; UI0 = LI8 ireturn"},
     {"a copy stays when its original changes before it is read", "iload_0 iinc 0 1 iload_0 isub ireturn",
      PARAMETERS "LI8 = LI10 iload; LI10 = LI10, PI1 iop2-add; LI8 = LI8, LI10 iop2-sub; UI0 = LI8 ireturn"},
+    {"a copy that lives on is read in place of its original",
+     "iload_0 iload_1 irem istore_2 iload_1 istore_0 iload_2 istore_1 iload_2 ifeq 0 5 iload_1 ireturn "
+     "iload_0 ireturn",
+     PARAMETERS "LI2 = LI10, LI11 iop2-rem; LI10 = LI11 istore; LI11 = LI2 istore; LI11 ificmp1-eq 3 | "
+                "UI0 = LI11 ireturn | UI0 = LI10 ireturn"},
 };
 
 // (II)I has no references, so what is here is arithmetic; tests/programs/CommonValues.java has the rest.

@@ -300,6 +300,11 @@ int remove_local_copies(methodinformation *minfo) {
                 if (latest) mark_last_use(latest, true);
                 Block::keep_overwritten(producer);
                 remove_record(c);
+            } else if (beside > i && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c)) {
+                // The copy takes over the register.
+                const dunit value = *src1_cattr(c), copied = *dest_cattr(c);
+                block.rename(i + 1, beside, value, copied, 0, false);
+                mark_last_use(src1_cattr(c), true);
             }
         }
         for (int i = 0; i < bb->n_code; ++i)
