@@ -6,6 +6,7 @@
 #include "values/values.h"
 
 #define PARAMETERS "LI10 = aI0 ILOCALCOPY; LI11 = aI1 ILOCALCOPY; "
+#define ONE_SLOT "LI9 = aI0 ILOCALCOPY; LI10 = aI1 ILOCALCOPY; "
 
 static const PassRow local_copies[] = {
     {"an operation reads and writes the method's own locals", "iload_0 iload_1 iadd istore_2 iload_2 ireturn",
@@ -46,6 +47,16 @@ static const PassRow constants[] = {
      "UI0 = LI8 ireturn"},
 };
 
+#define NEGATED(local) "iconst_1 istore_2 iload_" #local " ifeq 0 7 iconst_0 goto 0 4 iconst_1 ireturn"
+static const PassRow negations[] = {
+    {"a local that only holds 0 and 1", NEGATED(2),
+     ONE_SLOT "LI8 = PI1 iconst 1; LI2 = LI8 istore; LI8 = LI2 iload; LI8 = LI8 iop1-boolnot (X) | "
+              "UI0 = LI8 ireturn"},
+    {"any other int", NEGATED(0),
+     ONE_SLOT "LI8 = PI1 iconst 1; LI2 = LI8 istore; LI8 = LI9 iload; LI8 = LI8 iop1-not (X) | "
+              "UI0 = LI8 ireturn"},
+};
+
 static void take_copies_away(methodinformation *minfo) {
     dfq_attr dfq{};
     minfo->method_attrib &= ~MATTR_NO_LIVEVAR;
@@ -76,7 +87,6 @@ static void fold_and_check(methodinformation *minfo) {
 
 // `iinc x -n` takes (even) or gives back (odd) the monitor of the object in x: pair n / 10, record in locals
 // 6 and 7 or 4 and 5.
-#define ONE_SLOT "LI9 = aI0 ILOCALCOPY; LI10 = aI1 ILOCALCOPY; "
 static const PassRow monitors[] = {
     {"an inner monitor of the same object goes",
      "iinc 0 -20 iinc 0 -30 iinc 1 1 iinc 0 -31 iinc 0 -21 iload_1 ireturn",
@@ -211,6 +221,7 @@ static int test(ExecEnv *ee) {
         take_copies_away(minfo);
         fold_and_check(minfo);
     });
+    check_pass(QUADRUPLES, negations, ee, [](methodinformation *) {});
     check_pass(QUADRUPLES, monitors, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};
         make_monitors(minfo);

@@ -364,14 +364,13 @@ static bool is_boolean_local(const Generator &g, int local) {
 // load, test for a boolean, store of a local that is one already: nothing to do.
 static int generate_int_op1(const Generator &g, cattr *previous, cattr *next) {
     cattr *c = g.c;
-    if (previous && next && Get_OPC(previous) == OPC_ILOAD && Get_OPC(next) == OPC_ISTORE) {
-        const int from = Get_XLOAD_INDEX(previous), to = Get_XSTORE_INDEX(next);
-        if (Get_SUBOP(c) == OP_I2Z && from == to && is_boolean_local(g, from)) {
+    if (previous && Get_OPC(previous) == OPC_ILOAD && is_boolean_local(g, Get_XLOAD_INDEX(previous))) {
+        if (Get_SUBOP(c) == OP_I2Z && next && Get_OPC(next) == OPC_ISTORE &&
+            Get_XSTORE_INDEX(next) == Get_XLOAD_INDEX(previous)) {
             for (cattr *gone : {previous, c, next}) remove_record(gone);
             return 1;
         }
-        if (Get_SUBOP(c) == OP_NOT && is_boolean_local(g, from) && is_boolean_local(g, to))
-            c->index = OP_BOOLNOT;
+        if (Get_SUBOP(c) == OP_NOT) c->index = OP_BOOLNOT;
     }
     apply_rule(g, *quad_rule(OPC_IOP1));
     return 0;
