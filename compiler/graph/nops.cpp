@@ -38,12 +38,14 @@ int behind_empty_blocks(const methodinformation *minfo, int id) {
 bool skip_empty_blocks(methodinformation *minfo) {
     bool changed = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {
-        if (bb->n_fwd_entry != 2) continue;
-        for (int side = 0; side < 2; ++side) {
+        for (int side = 0; side < 2 && bb->n_fwd_entry == 2; ++side) {
             const int from = bb->fwd_entry[side], other = bb->fwd_entry[1 - side];
             const int to = behind_empty_blocks(minfo, from);
-            if (to == from || to == other || from == other) continue;
-            redirect_edges(bb, from, to);
+            if (to == from || from == other) continue;
+            if (to == other)
+                keep_edge(minfo, bb, 1 - side);  // both ways meet: nothing is decided
+            else
+                redirect_edges(bb, from, to);
             changed = true;
         }
     }

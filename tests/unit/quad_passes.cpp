@@ -57,6 +57,11 @@ static const PassRow negations[] = {
               "UI0 = LI8 ireturn"},
 };
 
+static const PassRow empty_blocks[] = {
+    {"a branch whose ways meet", "iload_0 ifle 0 4 nop iload_1 ireturn",
+     ONE_SLOT "LI8 = LI9 iload | LI8 = LI10 iload; UI0 = LI8 ireturn"},
+};
+
 static void take_copies_away(methodinformation *minfo) {
     dfq_attr dfq{};
     minfo->method_attrib &= ~MATTR_NO_LIVEVAR;
@@ -222,6 +227,10 @@ static int test(ExecEnv *ee) {
         fold_and_check(minfo);
     });
     check_pass(QUADRUPLES, negations, ee, [](methodinformation *) {});
+    check_pass(QUADRUPLES, empty_blocks, ee, [](methodinformation *minfo) {
+        skip_empty_blocks(minfo);
+        put_blocks_in_order(minfo);
+    });
     check_pass(QUADRUPLES, monitors, ee, [](methodinformation *minfo) {
         dfq_attr dfq{};
         make_monitors(minfo);
