@@ -57,10 +57,12 @@ static op_desc dispatched_value(const inst_attr *ia, cattr **slot) {
     return value;
 }
 
-// In a register of its own, on its way.
-static op_desc load_if_folded(inst_attr *ia, const op_desc &value, cattr **slot) {
+// In a register of its own, on its way: the one in which it travels, when that is free.
+static op_desc load_if_folded(inst_attr *ia, const op_desc &entry, const op_desc &value, cattr **slot) {
     if (!memop_is_used(ia, value, slot)) return value;
-    return {OP_KIND_REGISTER, OP_TYPE_INT, 0, reg_to_ireg(read_source(ia, value, slot)), nullptr};
+    const uint32_t own = reg_mask(ARGUMENT_REGS[entry.value]);
+    const int reg = read_source(ia, value, slot, ia->curr_int_reg_status.in_use & own ? ANY_REG : own);
+    return {OP_KIND_REGISTER, OP_TYPE_INT, 0, reg_to_ireg(reg), nullptr};
 }
 
 void gen_register_arguments(inst_attr *ia, cattr **slot) {
@@ -72,7 +74,7 @@ void gen_register_arguments(inst_attr *ia, cattr **slot) {
     argument_word words[N_PASSED_INT_REG];
     int n = 0;
     const auto add = [&](const op_desc &entry, const op_desc &value) {
-        if (is_passed_in_register(entry)) words[n++] = {entry, load_if_folded(ia, value, slot)};
+        if (is_passed_in_register(entry)) words[n++] = {entry, load_if_folded(ia, entry, value, slot)};
     };
     for (; slot >= bb->code && (Get_REMOVED(*slot) || is_argument_copy(*slot)); --slot) {
         const cattr *c = *slot;

@@ -159,6 +159,39 @@ void test_cut_element(StraightCode &code) {
     }
 }
 
+// An element as the second argument of a call is loaded into edx at once.
+void test_folded_argument(StraightCode &code) {
+    constexpr int TWO_LOADS = 6;  // of the address and the element
+    uint32_t element = 5;
+    cattr load{}, user{};
+    Set_OPC(&load, OPC_EALOAD);
+    Set_TYPE(&load, T_INT);
+    *dest_cattr(&load) = marked(QTYPE_INT, false);
+    set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
+    src1_cattr(&load)->u.tag |= TAG_LASTUSE;
+    set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 0);
+    Set_UD_FORM(&load, 2);
+    Set_OPC(&user, OPC_IARGCOPY);
+    set_unit(dest_cattr(&user)->u, MC_ARGUMENT, QTYPE_INT, 0);
+    dest_cattr(&user)->u.d.data_pair = {1, 1};
+    *src1_cattr(&user) = marked(QTYPE_INT, true);
+    Set_UD_FORM(&user, 1);
+
+    Words words{&element, 0, 7, 0, {}, {}};
+    inst_attr *ia = code.ia;
+    run_folded(
+        code, &words, &load, &user,
+        [&](cattr **slot) {
+            gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(0), slot);
+        },
+        [&](cattr **slot) {
+            const uint8_t *start = ia->CP;
+            gen_register_arguments(ia, slot);
+            CHECK(ia->CP - start <= TWO_LOADS);
+            pop_stack(ia, 2, 0);
+        });
+}
+
 // A guard compares the method table where the object names it.
 void test_folded_guard(StraightCode &code) {
     static methodtable tables[2];
@@ -370,6 +403,7 @@ void test(ExecEnv *ee) {
     test_fills(code);
     test_folded_element(code);
     test_cut_element(code);
+    test_folded_argument(code);
     test_folded_guard(code);
     test_folded_long(code);
     test_long_in_place(code);
