@@ -382,6 +382,21 @@ public class Growing {
         return x + lost;
     }
 
+    /** The same with rounds that begin with a sum, and a test behind it. */
+    private static double corrections(int n, double up, double error) {
+        double x = 1;
+        for (int i = 0;; i++) {
+            double start = x + error;
+            if (i == n) return x;
+            double factor = i < n / 2 ? up : 1 / up;
+            do {
+                x = start * factor;
+                factor /= 2;
+            } while (factor > 2);
+            while (factor < 0.1) factor *= 2;
+        }
+    }
+
     private static int trips(double x, double base) {
         int n = 0;
         for (; x * base / base == x && n < 3000; n++) x *= base;
@@ -445,7 +460,8 @@ public class Growing {
             + between(new double[] {-1e200, 1e200}, a[0]) + " " + reaching(a, a[0]) + " "
             + side(new double[] {1e-200, 1e-200}, 1e-200, 3e-200));
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
-        System.out.println("trips" + trips(a, 1e200) + ", retries " + retries(4000, 2) + " " + retries(4000, 0.5));
+        System.out.println("trips" + trips(a, 1e200) + ", retries " + retries(4000, 2) + " " + retries(4000, 0.5)
+            + " " + corrections(4000, 2, 1e-9));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

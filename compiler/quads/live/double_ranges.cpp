@@ -114,9 +114,26 @@ struct Ranges {
     }
     LocalSet known(Fact fact) const { return {now + fact * n_words}; }
 
-    // Each round begins there, also with several ways in: what goes round beside it is a loop inside.
-    LocalSet live_at_start(const loopattribute *level) const {
-        return live_at_entry(minfo, level->bwd_entry);
+    static bool is_around(const loopinformation *loop, const loopinformation *inner) {
+        while (inner && inner != loop) inner = inner->outside;
+        return inner;
+    }
+    // Each round begins at the entry, also with several ways in: what goes round beside it is a loop inside.
+    // What is only read once the test there has ended the loop, no round finds.
+    LocalSet found_by_rounds(const loopinformation *loop, const loopattribute *level) const {
+        const bbattribute *start = level->bwd_entry;
+        LocalSet found{new_sets(1)};
+        for (cattr *c : operations(start))
+            for_each_source(c, [&](const dunit *source) {
+                if (is_double_local(source)) found.add(data_dunit(source));
+            });
+        for (int to : std::span(start->fwd_entry, start->n_fwd_entry)) {
+            const bbattribute *bb = minfo->bb_table[to];
+            if (Is_inloop_bbattr(bb) && is_around(loop, minfo->loop_table[bb->loop_id]))
+                unite(found.words, live_at_entry(minfo, bb).words, n_words);
+        }
+        for (int i = 0; i < n_words; ++i) found.words[i] &= live_at_entry(minfo, start).words[i];
+        return found;
     }
 
     static const loopattribute *level_of(const loopinformation *loop, int nest_level) {
@@ -130,7 +147,9 @@ struct Ranges {
     void note_written(const loopinformation *loop) {
         const LocalSet carried = carried_in(loop);
         LocalSet written;
-        const auto note_found = [&](LocalSet found) {
+        const auto note_found = [&](const loopinformation *by, const loopattribute *level) {
+            const WorkScope set(minfo->wsid_local);
+            const LocalSet found = found_by_rounds(by, level);
             for (int i = 0; i < n_words; ++i) carried.words[i] |= found.words[i] & written.words[i];
         };
         for (int i = 0; i < loop->nest_level; ++i) {
@@ -139,11 +158,11 @@ struct Ranges {
             for (const bbattribute *bb : std::span(level->bb_table, level->n_bb))
                 for (const cattr *c : operations(bb))
                     if (is_double_local(dest_cattr(c))) written.add(GET_DEST(c));
-            note_found(live_at_start(level));
+            note_found(loop, level);
         }
         for (const loopinformation *around = loop->outside; around; around = around->outside) {
             unite(written_in(around, 0).words, written.words, n_words);
-            note_found(live_at_start(around->outer));
+            note_found(around, around->outer);
         }
         // Some rounds may have moved before the loop.
         while (loop) {
