@@ -204,8 +204,7 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
     const bool is_mask = subop == OP_AND && (value == 0xFF || value == 0xFFFF);
     if (is_loaded(dest_cattr(c)) || (is_mask && is_loaded(src1))) return false;
     // What is added to a loaded byte may go through an address.
-    const bool is_bitwise = subop == OP_AND || subop == OP_OR || subop == OP_XOR;
-    if (!is_bitwise && !is_literal(src2) && (is_loaded(src1) || is_loaded(src2))) return false;
+    if (subop == OP_ADD && !is_literal(src2) && is_loaded(src1)) return false;
     if (value == 0 || is_literal(src1) || find_joined(ia, before).n_before) return false;
     switch (subop) {
         case OP_AND:

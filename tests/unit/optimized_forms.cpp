@@ -182,7 +182,8 @@ void test_folded_argument(StraightCode &code) {
     run_folded(
         code, &words, &load, &user,
         [&](cattr **slot) {
-            gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(0), slot);
+            gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(0),
+                          slot);
         },
         [&](cattr **slot) {
             const uint8_t *start = ia->CP;
@@ -319,21 +320,19 @@ void test_last_double(StraightCode &code) {
 // (a[i] & x) != 0 needs no compare, unless the element may be a byte that is loaded without its sign.
 void test_flags(StraightCode &code) {
     constexpr struct {
-        int subop, constant;  // 0: a local
-        bool are_set;
-    } cases[] = {{OP_AND, 4, true},
-                 {OP_AND, 0, true},
-                 {OP_XOR, 0xFF, true},
-                 {OP_AND, 0xFF, false},
-                 {OP_ADD, 0, false}};
+        int subop, constant;  // 0: the local that gets the result
+        bool first, are_set;  // the element is the first source
+    } cases[] = {{OP_AND, 4, true, true},     {OP_AND, 0, true, true},  {OP_XOR, 0xFF, true, true},
+                 {OP_AND, 0xFF, true, false}, {OP_ADD, 0, true, false}, {OP_ADD, 0, false, true}};
     for (const auto &test : cases) {
         cattr operation{}, compare{};
         Set_OPC(&operation, OPC_IOP2);
         operation.index = test.subop;
         set_unit(dest_cattr(&operation)->u, MC_LOCAL, QTYPE_INT, START);
-        *src1_cattr(&operation) = marked(QTYPE_INT, true);
-        set_unit(src2_cattr(&operation)->u, test.constant ? MC_POS_LITERAL : MC_LOCAL, QTYPE_INT,
-                 test.constant ? test.constant : int{END});
+        *(test.first ? src1_cattr(&operation) : src2_cattr(&operation)) = marked(QTYPE_INT, true);
+        set_unit((test.first ? src2_cattr(&operation) : src1_cattr(&operation))->u,
+                 test.constant ? MC_POS_LITERAL : MC_LOCAL, QTYPE_INT,
+                 test.constant ? test.constant : int{START});
         Set_UD_FORM(&operation, 2);
         Set_OPC(&compare, OPC_ICMP1);
         compare.index = JMP_NE;
