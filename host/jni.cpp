@@ -57,6 +57,22 @@ void each_argument(const methodblock *mb, Visit visit) {
     }
 }
 
+// C widens no small value, and takes any number but 0 for true.
+int32_t widened(char type, int32_t word) {
+    switch (type) {
+        case 'Z':
+            return static_cast<uint8_t>(word) != 0;
+        case 'B':
+            return static_cast<int8_t>(word);
+        case 'C':
+            return static_cast<uint16_t>(word);
+        case 'S':
+            return static_cast<int16_t>(word);
+        default:
+            return word;
+    }
+}
+
 int32_t call_static_int(JniEnv *, Object *, methodblock *mb, const JniValue *arguments) {
     std::vector<int32_t> words;
     each_argument(mb, [&](char type) {
@@ -64,7 +80,7 @@ int32_t call_static_int(JniEnv *, Object *, methodblock *mb, const JniValue *arg
             words.resize(words.size() + 2);
             put_long(&words.back() - 1, arguments->j);
         } else {
-            words.push_back(arguments->i);
+            words.push_back(widened(type, arguments->i));
         }
         ++arguments;
     });
@@ -118,7 +134,7 @@ void *find_library_function(const methodblock *mb) {
     return nullptr;
 }
 
-// ---- Calls: a C function wants its first argument at the lowest address, and widens no small result.
+// ---- Calls: a C function wants its first argument at the lowest address.
 
 void call_library_function(NativeCall &c) {
     std::vector<uint32_t> words = {reinterpret_cast<uint32_t>(&environment),
@@ -146,23 +162,7 @@ void call_library_function(NativeCall &c) {
             c.result->l = call_library_long(function, words.data(), n);
             return;
     }
-    const int32_t result = call_library_int(function, words.data(), n);
-    switch (c.mb->result_type) {
-        case 'Z':
-            c.result->i = static_cast<uint8_t>(result);
-            break;
-        case 'B':
-            c.result->i = static_cast<int8_t>(result);
-            break;
-        case 'C':
-            c.result->i = static_cast<uint16_t>(result);
-            break;
-        case 'S':
-            c.result->i = static_cast<int16_t>(result);
-            break;
-        default:
-            c.result->i = result;
-    }
+    c.result->i = widened(c.mb->result_type, call_library_int(function, words.data(), n));
 }
 
 }  // namespace host

@@ -13,7 +13,7 @@ int64_t Java_Natives_wide(JniEnv *, Object *, int64_t a, int64_t b) { return a -
 float Java_Natives_half(JniEnv *, Object *, float f) { return f / 2; }
 int8_t Java_Natives_low(JniEnv *, Object *, int32_t i) { return i; }
 uint16_t Java_Natives_letter(JniEnv *, Object *, int32_t i) { return i; }
-bool Java_Natives_is_1odd(JniEnv *, Object *, int32_t i) { return i & 1; }
+uint8_t Java_Natives_is_1odd(JniEnv *, Object *, int32_t i) { return i & 1 ? i : 0; }
 Object *Java_Natives_me(JniEnv *, Object *self) { return self; }
 
 int32_t Java_Natives_sum(JniEnv *env, Object *, Object *array) {
@@ -29,10 +29,11 @@ void Java_Natives_fail(JniEnv *env, Object *, int32_t) {
 
 // Calls Natives.back(n), which may call here again, or throw.
 int32_t Java_Natives_callBack(JniEnv *env, Object *clazz, int32_t n) {
-    methodblock *back = env->functions->GetStaticMethodID(env, clazz, "back", "(JI)I");
-    JniValue arguments[2] = {};
+    methodblock *back = env->functions->GetStaticMethodID(env, clazz, "back", "(JIB)I");
+    JniValue arguments[3] = {};
     arguments[0].j = int64_t{n} << 32;
     arguments[1].i = n;
+    arguments[2].i = n + 256;
     return env->functions->CallStaticIntMethodA(env, clazz, back, arguments) + 1;
 }
 }

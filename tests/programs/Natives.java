@@ -13,8 +13,8 @@ public class Natives {
     static native synchronized void fail(int n);
     static native int callBack(int n);
 
-    static int back(long shifted, int n) {
-        if (shifted >> 32 != n) return -1000;
+    static int back(long shifted, int n, byte low) {
+        if (shifted >> 32 != n || low != n) return -1000;
         if (n == 13) throw new IllegalArgumentException("thirteen");
         return n == 0 ? 0 : callBack(n - 1);
     }
@@ -67,7 +67,7 @@ public class Natives {
             Check.equal("half", "" + object.half(0.3f), "0.15");
             Check.equal("low", low(0x1FF), -1);
             Check.equal("letter", letter(-1), 0xFFFF);
-            Check.that("is_odd", is_odd(3) && !is_odd(4));
+            Check.that("is_odd", is_odd(3) && !is_odd(4) && is_odd(3) == is_odd(5));
             Check.that("me", object.me() == object);
             Check.equal("sum", sum(new int[] {1, 20, 300}), 321);
             Check.equal("nested", failure(5), "6");
