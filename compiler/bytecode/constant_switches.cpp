@@ -8,8 +8,8 @@
 #include <climits>
 
 #include "bytecode/idioms.h"
-#include "ir/bytecodes.h"
 #include "ir/lines.h"
+#include "ir/switches.h"
 
 namespace {
 
@@ -25,11 +25,7 @@ struct TableSwitch {
     const bbattribute *model;  // the first case
     int32_t behind;            // where the cases go on
 
-    int32_t key(int i) const {
-        return Get_SWITCH_OP(c) == SWITCH_OP_TABLE
-                   ? Get_TBLSWITCH_LOW(c) + i
-                   : read_s4(reinterpret_cast<const uint8_t *>(c->op2) + 8 + 8 * i);
-    }
+    int32_t key(int i) const { return key_of_case(c, i); }
     const bbattribute *target(int i) const { return minfo->bb_table[bb->fwd_entry[1 + i]]; }
     const bbattribute *default_target() const { return minfo->bb_table[bb->fwd_entry[0]]; }
     bool is_only_entry_of(const bbattribute *to) const {

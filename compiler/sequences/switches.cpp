@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-#include "ir/bytecodes.h"
+#include "ir/switches.h"
 #include "memory/pool.h"
 #include "runtime/runtime.h"
 #include "trace/trace.h"
@@ -107,9 +107,6 @@ const int32_t *targets(const inst_attr *ia, int n) {
     return bb->fwd_entry;
 }
 
-// Pairs of key and offset as they stand in the bytecode, behind the default's offset and their number.
-const uint8_t *bytecode_pairs(const cattr *c) { return reinterpret_cast<const uint8_t *>(c->op2) + 8; }
-
 // The routine reads the keys where the bytecode has them.
 void search_at_run_time(inst_attr *ia, const op_desc &selector, const cattr *c, const int32_t *blocks) {
     const int n = Get_LUPSWITCH_NPAIRS(c);
@@ -143,7 +140,7 @@ void gen_lookupswitch(inst_attr *ia, const op_desc &selector, int next_bb, cattr
     const int n = Get_LUPSWITCH_NPAIRS(c);
     const int32_t *blocks = targets(ia, n);
     auto *cases = wmem_new<Case>(ia->minfo->wsid, n);
-    for (int i = 0; i < n; ++i) cases[i] = {read_s4(bytecode_pairs(c) + 8 * i), blocks[1 + i]};
+    for (int i = 0; i < n; ++i) cases[i] = {key_of_case(c, i), blocks[1 + i]};
     const int64_t range = n ? int64_t{cases[n - 1].key} - cases[0].key + 1 : 1;
     const int density = 100 * int64_t{n} / range;
     print_codefile_ia(ia, "Ratio of lookupswitch number[%d]/(high-low+1)[%d]: %d%%\n", n, int(range),

@@ -9,8 +9,8 @@
 #include <cstdlib>
 #include <span>
 
-#include "ir/bytecodes.h"
 #include "ir/compares.h"
+#include "ir/switches.h"
 #include "memory/pool.h"
 #include "graph/graph.h"
 #include "values/facts.h"
@@ -238,11 +238,6 @@ bool remove_impossible_side(Flow &flow, bbattribute *bb, const cattr *branch) {
         return true;
     }
     return false;
-}
-
-int32_t key_of_case(const cattr *c, int i) {
-    if (Get_SWITCH_OP(c) == SWITCH_OP_TABLE) return Get_TBLSWITCH_LOW(c) + i;
-    return read_s4(reinterpret_cast<const uint8_t *>(c->op2) + 8 + 8 * i);
 }
 
 // Each case knows the key. The last use of what is known.

@@ -9,8 +9,8 @@
 #include <cstdlib>
 
 #include "dump/dump.h"
-#include "ir/bytecodes.h"
 #include "ir/effects.h"
+#include "ir/switches.h"
 #include "memory/pool.h"
 #include "quads/dataflow.h"
 #include "quads/last_writer.h"
@@ -251,21 +251,16 @@ void fold(Pass &p, bbattribute *bb, cattr *c) {
 }
 
 // The successor to which a switch leads.
-int way_of_switch(const cattr *c, int32_t value) {
-    if (Get_SWITCH_OP(c) == SWITCH_OP_TABLE) {
-        const bool is_case = Get_TBLSWITCH_LOW(c) <= value && value <= Get_TBLSWITCH_HIGH(c);
-        return is_case ? 1 + value - Get_TBLSWITCH_LOW(c) : 0;
-    }
-    const auto *pairs = reinterpret_cast<const uint8_t *>(c->op2) + 8;
-    for (int i = 0; i < Get_LUPSWITCH_NPAIRS(c); ++i)
-        if (read_s4(pairs + 8 * i) == value) return 1 + i;
+int way_of_switch(const bbattribute *bb, const cattr *c, int32_t value) {
+    for (int i = 1; i < bb->n_fwd_entry; ++i)
+        if (key_of_case(c, i - 1) == value) return i;
     return 0;
 }
 
 void decide_switch(Pass &p, const bbattribute *bb, const cattr *c) {
     if (Get_OPC(c) != OPC_SWITCH || !may_fold(p)) return;
     const Constant value = constant_of(value_of(p, c, src1_cattr(c)));
-    const int way = value.kind ? way_of_switch(c, value.integer) : int{UINT8_MAX};
+    const int way = value.kind ? way_of_switch(bb, c, value.integer) : int{UINT8_MAX};
     if (way < UINT8_MAX) p.decided[bb->bb_id] = 1 + way;
 }
 
