@@ -155,18 +155,21 @@ void load_library(NativeCall &c) {
     if (!host::load_library(name.c_str())) c.fail("java/lang/UnsatisfiedLinkError", name.c_str());
 }
 
-void write_all(int file, const char *next, int left) {
+bool write_all(int file, const char *next, int left) {
     while (left > 0) {
         ssize_t n = ::write(file, next, left);
-        if (n < 0 && errno != EINTR) return;  // as PrintStream promises: nobody is told
+        if (n < 0 && errno != EINTR) return false;
         if (n > 0) {
             next += n;
             left -= n;
         }
     }
+    return true;
 }
 
-void write(NativeCall &c) { write_all(c.i(0), elements<char>(c.ref(1)) + c.i(2), c.i(3)); }
+void write(NativeCall &c) {
+    if (!write_all(c.i(0), elements<char>(c.ref(1)) + c.i(2), c.i(3))) c.fail("java/io/IOException");
+}
 
 // ---- java/io/PrintStream
 
@@ -178,11 +181,12 @@ void show(NativeCall &c) {
     Object *out = c.ref(0);
     c.result->i = 0;
     if (strcmp(class_of(out)->name, "java/lang/Console") != 0) return;
-    static const int file = find_field(class_of(out), "file", "I")->u.offset;
+    static const int file = find_field(class_of(out), "file", "I")->u.offset,
+                     trouble = find_field(c.mb->fb.clazz, "trouble", "Z")->u.offset;
     std::string text = c.ref(1) ? string_utf8(c.ref(1)) : "null";
     if (!is_plain(text)) return;
     if (c.i(2)) text += '\n';
-    write_all(field_at<int>(out, file), text.data(), text.size());
+    if (!write_all(field_at<int>(out, file), text.data(), text.size())) field_at<int>(c.self, trouble) = 1;
     c.result->i = 1;
 }
 

@@ -1,5 +1,6 @@
 package java.lang;
 
+import java.io.IOException;
 import java.io.PrintStream;
 
 public final class System {
@@ -21,7 +22,7 @@ public final class System {
     public static native void loadLibrary(String name);
 
     /** Writes all of the range, which lies within `bytes`, to the open file `file`. */
-    static native void write(int file, byte[] bytes, int offset, int count);
+    static native void write(int file, byte[] bytes, int offset, int count) throws IOException;
 
     /** Nothing to do: the machine's heap has no collector. */
     public static void gc() {}
