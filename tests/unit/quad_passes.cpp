@@ -40,6 +40,8 @@ static const PassRow constants[] = {
      "LI12 = aI0 ILOCALCOPY; LI13 = aI1 ILOCALCOPY | UI0 = LI12 ireturn"},
     {"... and a constant", "iconst_1 istore_2 iload_2 ifne 0 7 iload_0 goto 0 4 iconst_5 ireturn",
      "LI12 = aI0 ILOCALCOPY; LI13 = aI1 ILOCALCOPY | UI0 = PI5 ireturn"},
+    {"0 << x", "iconst_0 iload_0 ishl ireturn",
+     "LI10 = aI0 ILOCALCOPY; LI11 = aI1 ILOCALCOPY; UI0 = PI0 ireturn"},
     {"1 * x", "fconst_1 iload_0 i2f fmul f2i ireturn",
      "LI11 = aI0 ILOCALCOPY; LI12 = aI1 ILOCALCOPY; LF10 = LI11 I2F; LI8 = LF10 f2i; UI0 = LI8 ireturn"},
     {"x / -1", "iload_0 i2f fconst_1 fneg fdiv f2i ireturn",

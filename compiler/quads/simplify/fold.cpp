@@ -62,8 +62,21 @@ int identity(int op, bool first, int64_t c) {
 // x * 0 and the like.
 bool settles(int op, bool first, int64_t c, int32_t *result) {
     *result = op == OP_OR ? -1 : 0;
-    return ((op == OP_MUL || op == OP_AND) && c == 0) || (op == OP_OR && c == -1) ||
-           (op == OP_REM && !first && c == 1);
+    switch (op) {
+        case OP_MUL:
+        case OP_AND:
+            return c == 0;
+        case OP_OR:
+            return c == -1;
+        case OP_REM:
+            return !first && c == 1;
+        case OP_SHL:
+        case OP_SHR:
+        case OP_USHR:
+            return first && c == 0;
+        default:
+            return false;
+    }
 }
 
 // Ints and longs.
