@@ -252,25 +252,33 @@ int32_t to_int(double value) {
     return static_cast<int32_t>(value);
 }
 
+// One source is a constant.
+FoldResult simplify_fp(cattr *c, const Constant &a, const Constant &b) {
+    const int op = Get_SUBOP(c);
+    const double constant = a.kind ? a.real : b.real;
+    const dunit x = a.kind ? *src2_cattr(c) : *src1_cattr(c);
+    if (op == OP_POW && b.kind && constant == 2) {  // java_pow does it alike
+        c->index = OP_MUL;
+        *src2_cattr(c) = x;
+        return FOLD_DONE;
+    }
+    if (op == OP_MUL && constant == 2) {  // x + x
+        c->index = OP_ADD;
+        *src1_cattr(c) = *src2_cattr(c) = x;
+        return FOLD_DONE;
+    }
+    if ((op == OP_MUL || (op == OP_DIV && b.kind)) && std::fabs(constant) == 1) {  // x or -x
+        become_move(c, x);
+        if (constant < 0)
+            Set_OPC(c, GET_TYPE_DEST(c) == QTYPE_FLOAT ? OPC_FOP1 : OPC_DOP1), c->index = OP_NEG;
+        return FOLD_DONE;
+    }
+    return FOLD_NOTHING;
+}
+
 FoldResult fold_fp(methodinformation *minfo, cattr *c, const Constant &a, const Constant &b, bool is_float) {
     const bool two = !Get_UD_SINGLEOPRND(c);
-    if (Get_SUBOP(c) == OP_POW && b.kind && b.real == 2 && !a.kind) {  // java_pow does it alike
-        c->index = OP_MUL;
-        *src2_cattr(c) = *src1_cattr(c);
-        return FOLD_DONE;
-    }
-    if (Get_SUBOP(c) == OP_MUL && a.kind != b.kind && (a.kind ? a : b).real == 2) {  // x + x
-        c->index = OP_ADD;
-        (a.kind ? *src1_cattr(c) : *src2_cattr(c)) = a.kind ? *src2_cattr(c) : *src1_cattr(c);
-        return FOLD_DONE;
-    }
-    const double factor = (a.kind ? a : b).real;
-    const bool scales = Get_SUBOP(c) == OP_MUL || (Get_SUBOP(c) == OP_DIV && b.kind);
-    if (scales && a.kind != b.kind && std::fabs(factor) == 1) {  // x or -x
-        become_move(c, a.kind ? *src2_cattr(c) : *src1_cattr(c));
-        if (factor < 0) Set_OPC(c, is_float ? OPC_FOP1 : OPC_DOP1), c->index = OP_NEG;
-        return FOLD_DONE;
-    }
+    if (two && !a.kind != !b.kind) return simplify_fp(c, a, b);
     if (!a.kind || !is_plain(a.real, is_float) || (two && (!b.kind || !is_plain(b.real, is_float))))
         return FOLD_NOTHING;
     double result = 0;
