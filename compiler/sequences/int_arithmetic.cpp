@@ -124,16 +124,18 @@ static int load_masked(inst_attr *ia, const op_desc &src, int32_t mask, cattr **
     return reg;
 }
 
+// The first source becomes the result; the second may stay where it is.
+static bool better_exchanged(inst_attr *ia, int subop, const op_desc &dst, const op_desc &src1,
+                             const op_desc &src2, cattr **slot) {
+    if (is_op_immediate(src2)) return false;
+    if (memop_is_used(ia, src2, slot)) return is_kept(ia, src1, dst, slot);  // loading needs no copy
+    if (is_op_immediate(src1) || memop_is_used(ia, src1, slot)) return true;
+    return !is_same_op(src1, dst) && (is_same_op(src2, dst) || hands_over(ia, subop, src2, src1, dst, slot));
+}
+
 static void gen_plain_op2(inst_attr *ia, int subop, const op_desc &dst, op_desc src1, op_desc src2,
                           cattr **slot) {
-    // The second source may stay where it is; the first becomes the result.
-    const bool better_exchanged =
-        memop_is_used(ia, src2, slot)
-            ? is_kept(ia, src1, dst, slot)  // loading needs no copy
-            : is_op_immediate(src1) || memop_is_used(ia, src1, slot) ||
-                  (!is_same_op(src1, dst) &&
-                   (is_same_op(src2, dst) || hands_over(ia, subop, src2, src1, dst, slot)));
-    if (is_commutative(subop) && better_exchanged && !is_op_immediate(src2)) std::swap(src1, src2);
+    if (is_commutative(subop) && better_exchanged(ia, subop, dst, src1, src2, slot)) std::swap(src1, src2);
 
     int reg = NO_REG;
     if (memop_is_used(ia, src1, slot)) {

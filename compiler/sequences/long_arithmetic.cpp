@@ -221,23 +221,25 @@ static void combine_with_constant(inst_attr *ia, int alu_op, const op_pair &dst,
     bind_result(ia, dst, RegPair{combine_word(ia, alu_op, src, false, value, home.low), high});
 }
 
+// The first source becomes the result; the second may stay where it is, in memory or in the instructions.
+static bool better_exchanged(inst_attr *ia, const op_pair &dst, const op_pair &src1, const op_pair &src2,
+                             cattr **slot) {
+    if (is_constant(src1) || is_constant(src2)) return !is_constant(src2);
+    if (memop_is_used(ia, src2.low, slot)) return false;
+    if (memop_is_used(ia, src1.low, slot)) return true;
+    const bool holds_both_words = !is_int(src2) && !is_unsigned(src2) && query_int_oprnd(ia, src2.low) >= 0;
+    return holds_both_words && may_change(src2, dst) && !may_change(src1, dst);
+}
+
 static void gen_plain_op2(inst_attr *ia, int subop, const op_pair &dst, const op_pair &src1,
                           const op_pair &src2, cattr **slot) {
-    if (subop != OP_SUB && is_constant(src1) && !is_constant(src2))
+    if (subop != OP_SUB && better_exchanged(ia, dst, src1, src2, slot))
         return gen_plain_op2(ia, subop, dst, src2, src1, slot);
     const bool is_bitwise = subop == OP_AND || subop == OP_OR || subop == OP_XOR;
     if (is_bitwise && is_constant(src2) && !is_constant(src1) && !memop_is_used(ia, src1.low, slot)) {
         const int alu_op = subop == OP_AND ? gen_and : subop == OP_OR ? gen_or : gen_xor;
         return combine_with_constant(ia, alu_op, dst, src1, constant_of(src2));
     }
-    // The first source becomes the result; the second may stay where it is.
-    const bool better_exchanged =
-        !memop_is_used(ia, src2.low, slot) &&
-        (memop_is_used(ia, src1.low, slot)
-             ? !is_constant(src2)
-             : !may_change(src1, dst) && may_change(src2, dst) && !is_int(src2) && !is_unsigned(src2) &&
-                   query_int_oprnd(ia, src2.low) >= 0);
-    if (subop != OP_SUB && better_exchanged) return gen_plain_op2(ia, subop, dst, src2, src1, slot);
     const bool is_extreme = subop == OP_MAX || subop == OP_MIN;
     const RegPair pair = change_pair(ia, src1, dst, src2, slot);
     SourcePair source = is_extreme ? take_pair(ia, src2, slot) : take_where_it_lies(ia, src2, slot);
