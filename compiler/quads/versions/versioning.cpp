@@ -280,9 +280,10 @@ int version_loops(methodinformation *minfo, dfq_attr *dfq) {
         Fill &fill = version.fill = find_fill(round);
         if (fill.store && !below(demands, start_of(round, fill.counter), 0, fill.limit)) fill = {};
         find_sums(round, demands);
-        if (n_proved > 0) keep_steady_loads(round, demands);
-        if (n_proved == 0 && demands.n + demands.n_steady > 0)  // not worth two loops
-            demands.n = demands.n_spans = demands.n_sums = demands.n_steady = 0;
+        if (n_proved > 0)
+            keep_steady_loads(round, demands);
+        else if (demands.n + demands.n_steady > 0)  // sums alone are not worth tests and a second loop
+            demands.n = demands.n_steady = demands.n_sums = 0;
         if (demands.n_steady > 0) minfo->nlocals += round.n_steady;
         version.around = ask_around(version);
         print_analysis(round, demands);

@@ -175,7 +175,7 @@ struct Demands {
     int n_spans = 0;
     Span spans[MOST_SPANS];
     int n_sums = 0;
-    Sum sums[MOST_SUMS];  // not asked for, but done where there are tests anyway
+    Sum sums[MOST_SUMS];  // done where there are tests anyway, or none are needed
     int n_steady = 0;
     struct {
         int load, after;  // as many demands make it safe; others may need its value
