@@ -47,10 +47,31 @@ Chain follow(const bbattribute *bb, int i) {
     return ends_there ? chain : direct;
 }
 
+// ================ From block to block: those of different methods are never joined
+
 bool makes_boolean(const cattr *c) { return is_not(c) || (Get_OPC(c) == OPC_IOP1 && Get_SUBOP(c) == OP_I2Z); }
 
-// Blocks of different methods are never joined, so this looks at what the next one begins with. If that is a
-// branch, the block branches itself: other ways may lead to the next one. True: it does.
+bool begins_with_test(const bbattribute *bb) {  // of a boolean; nor may a loop begin there
+    constexpr uint32_t ENTRY =
+        BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNERMOST_ENTRY_POINT;
+    const cattr *c = bb->code[0];
+    return Get_OPC(c) == OPC_ICMP1 && (Get_COMPARE(c) == JMP_EQ || Get_COMPARE(c) == JMP_NE) &&
+           !(bb->attr & ENTRY) && !(bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP));
+}
+
+// The block tests itself what it makes last, and leaves the next one to the other ways that lead there.
+void branch_at_once(methodinformation *minfo, bbattribute *bb, int last, const bbattribute *next) {
+    cattr *made = bb->code[last];
+    const bool is_reversed = is_not(made);
+    const int position = made->bytecode_index;
+    *made = *next->code[0];
+    made->bytecode_index = position;
+    if (is_reversed) made->index = opposite(Get_COMPARE(made));
+    bb->n_code = last + 1;
+    set_successors(minfo, bb, {next->fwd_entry[0], next->fwd_entry[1]});
+}
+
+// Gives whether the graph has changed.
 bool hand_on(methodinformation *minfo, bbattribute *bb) {
     int last = bb->n_code - 1;
     while (last > 0 && (Is_nop_cattr(bb->code[last]) || Get_OPC(bb->code[last]) == OPC_GOTO)) --last;
@@ -64,19 +85,8 @@ bool hand_on(methodinformation *minfo, bbattribute *bb) {
         remove_record(made);
         return false;
     }
-    constexpr uint32_t ENTRY =
-        BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNERMOST_ENTRY_POINT;
-    const int kind = Get_OPC(taker) == OPC_ICMP1 ? Get_COMPARE(taker) : 0;
-    if ((kind != JMP_EQ && kind != JMP_NE) || next->attr & ENTRY ||
-        next->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP))
-        return false;
-    const int position = made->bytecode_index;
-    const bool is_reversed = is_not(made);
-    *made = *taker;
-    made->bytecode_index = position;
-    if (is_reversed) made->index = opposite(kind);
-    bb->n_code = last + 1;
-    set_successors(minfo, bb, {next->fwd_entry[0], next->fwd_entry[1]});
+    if (!begins_with_test(next)) return false;
+    branch_at_once(minfo, bb, last, next);
     return true;
 }
 
