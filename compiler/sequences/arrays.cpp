@@ -129,6 +129,30 @@ void gen_eaddr(inst_attr *ia, int element_type, const op_desc &dst, const op_des
 
 constexpr int FEW_ELEMENTS = 16;  // are stored one by one: a repeated store takes longer to start
 
+// `count` elements from `place` on; at least one.
+static void store_one_by_one(inst_attr *ia, int place, int count, int pattern, int size) {
+    const auto next = reinterpret_cast<uintptr_t>(ia->CP);
+    _gen_move_mm_gr(ia, place, 0, 0, 0, pattern, size);
+    _gen_ARITHMETIC_gr_i4(ia, gen_add, place, size, SZ_DWORD);
+    _gen_ARITHMETIC_gr_i4(ia, gen_sub, count, 1, SZ_DWORD);
+    _gen_jcc(ia, JMP_NE, next, 1);
+}
+
+// All whole words at once. Leaves in `count` how many elements are behind them; gives the jump for none.
+static ForwardJump store_words(inst_attr *ia, int count, int rest, int size) {
+    if (size == SZ_DWORD) {
+        _gen_rep_stos(ia, SZ_DWORD);
+        return gen_jcc_forward(ia, JMP_UNCOND);
+    }
+    const int in_a_word = size == SZ_WORD ? 1 : 2;  // elements, as a power of 2
+    _gen_move_gr_gr(ia, rest, count);
+    _gen_SHIFT_gr_i4(ia, SHIFT_SHR, count, in_a_word);
+    _gen_rep_stos(ia, SZ_DWORD);
+    _gen_move_gr_gr(ia, count, rest);
+    _gen_ARITHMETIC_gr_i4(ia, gen_and, count, (1 << in_a_word) - 1, SZ_DWORD);
+    return gen_jcc_forward(ia, JMP_EQ);
+}
+
 // Elements `start` to `end` - 1 get the constant in `op1`. An empty range is left alone.
 void gen_array_fill(inst_attr *ia, const op_desc &array, const op_desc &start, const op_desc &end,
                     cattr **slot) {
@@ -148,23 +172,9 @@ void gen_array_fill(inst_attr *ia, const op_desc &array, const op_desc &start, c
         _gen_lea_gr_mm(ia, place, base, place, size, OBJECT_HEADER);
         _gen_cmp_gr_i4(ia, count, FEW_ELEMENTS);
         const ForwardJump are_few = gen_jcc_forward(ia, JMP_LT);
-        const int in_a_word = size == SZ_DWORD ? 0 : size == SZ_WORD ? 1 : 2;  // elements, as a power of 2
-        if (in_a_word) {
-            _gen_move_gr_gr(ia, rest, count);
-            _gen_SHIFT_gr_i4(ia, SHIFT_SHR, count, in_a_word);
-        }
-        _gen_rep_stos(ia, SZ_DWORD);
-        if (in_a_word) {
-            _gen_move_gr_gr(ia, count, rest);
-            _gen_ARITHMETIC_gr_i4(ia, gen_and, count, (1 << in_a_word) - 1, SZ_DWORD);
-        }
-        const ForwardJump is_done = gen_jcc_forward(ia, in_a_word ? JMP_EQ : JMP_UNCOND);
+        const ForwardJump is_done = store_words(ia, count, rest, size);
         gen_land_here(ia, are_few);
-        const auto next = reinterpret_cast<uintptr_t>(ia->CP);
-        _gen_move_mm_gr(ia, place, 0, 0, 0, pattern, size);
-        _gen_ARITHMETIC_gr_i4(ia, gen_add, place, size, SZ_DWORD);
-        _gen_ARITHMETIC_gr_i4(ia, gen_sub, count, 1, SZ_DWORD);
-        _gen_jcc(ia, JMP_NE, next, 1);
+        store_one_by_one(ia, place, count, pattern, size);
         gen_land_here(ia, is_done);
         gen_land_here(ia, is_empty);
     }
