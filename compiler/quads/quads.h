@@ -156,7 +156,6 @@ void order_blocks_anew(methodinformation *minfo, dfq_attr *dfq);
 
 // ---- The passes, in the order of their first run. Each gives 0, or 1 when it failed.
 int generate_quadruple(methodinformation *minfo);
-int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_copypropa(methodinformation *minfo, dfq_attr *dfq, bool first);
 int dataflow_Q_deadstore(methodinformation *minfo, dfq_attr *dfq);
 // By block, 1 + the only successor that remains, or 0: the branches go, and all tables are made anew.
@@ -168,6 +167,7 @@ void drop_monitors_of_own_objects(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_syncopt(methodinformation *minfo, dfq_attr *dfq);
 int leave_loops_for_calls(methodinformation *minfo, dfq_attr *dfq);
 int keep_texts(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_nullcheck(methodinformation *minfo, dfq_attr *dfq);
 int dataflow_Q_commoning(methodinformation *minfo, dfq_attr *dfq);
 // Bounds checks or branches to a throw, and no calls.
 bool has_only_checks(const methodinformation *minfo, const loopattribute *level);
@@ -184,8 +184,8 @@ int dataflow_Q_propagate_null_exception(methodinformation *minfo, dfq_attr *dfq)
 int put_off_monitors(methodinformation *minfo);
 int dataflow_Q_livevar(methodinformation *minfo, dfq_attr *dfq);
 int remove_local_copies(methodinformation *minfo);
-int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
-int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
 int keep_doubles_in_range(methodinformation *minfo);
 int fold_loads(methodinformation *minfo);
 int dataflow_athrow(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_meantime(methodinformation *minfo, dfq_attr *dfq);
+int dataflow_Q_calldom(methodinformation *minfo, dfq_attr *dfq);
