@@ -263,11 +263,11 @@ void fold_load(const Block &block, int user) {
     if (!Is_intry_bbattr(block.bb) && Get_UD_FORM(c) == 2)
         if (const int load = find_hindered(block, user); load >= 0) make_way(block, load, user);
     const auto fits = [&](cattr *load) { return Get_OPC(load) != OPC_IOP2 && reader_of(block, load, c); };
-    for (cattr *load = nullptr; !load || Get_OPC(load) == OPC_I2L;) {  // of these there may be two
+    cattr *load;
+    do {
         load = find_before(block, user, fits);
-        if (!load) return;
-        mark(load, c, reader_of(block, load, c));
-    }
+        if (load) mark(load, c, reader_of(block, load, c));
+    } while (load && Get_OPC(load) == OPC_I2L);  // (long) x * y: the other one may be folded, too
 }
 
 // ================ Changes in memory

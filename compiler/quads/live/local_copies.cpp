@@ -3,8 +3,9 @@
 // Every value of the operand stack has become a local, so most operations are surrounded by copies: load,
 // load, add, store. Within a block the readers of a copy read the original instead, or the constant, and an
 // operation whose result is only stored writes where the store does. In `a[i++]` the old i is such a copy:
-// the increment waits until it has been read. In `a[i + 1]` the constant becomes part of the address, so that
-// the element is found by i itself. Last of all, what is wanted in a certain register, as a call wants its
+// the increment waits until it has been read. Where a copy must stay, who still reads the original reads the
+// copy, so that one register will do. In `a[i + 1]` the constant becomes part of the address, so that the
+// element is found by i itself. Last of all, what is wanted in a certain register, as a call wants its
 // arguments, says so where it is made.
 //
 // Needs and keeps the marks of last uses and the live sets.
@@ -243,6 +244,28 @@ struct Block {
     }
 
     static bool receives_argument(const cattr *c) { return does(c, P_RECEIVES_ARGUMENT); }
+
+    // The producer writes where the copy does. Who reads its result besides, up to `last`, reads that.
+    void write_at_once(cattr *producer, int copy, int last) const {
+        const dunit old = *dest_cattr(producer), stored = *dest_cattr(at(copy));
+        *dest_cattr(producer) = stored;
+        if (last > copy) rename(copy + 1, last, old, stored, 0, false);
+        dunit *latest = nullptr;
+        for_each_source(producer, [&](dunit *source) {
+            if (is_local_dunit(source) && is_same_value(&old, source)) latest = source;
+        });
+        if (latest) mark_last_use(latest, true);
+        keep_overwritten(producer);
+        remove_record(at(copy));
+    }
+
+    // The readers up to `last` read the copy, so that it gets the register of what it copies.
+    void take_over(int copy, int last) const {
+        cattr *c = at(copy);
+        const dunit value = *src1_cattr(c), copied = *dest_cattr(c);
+        rename(copy + 1, last, value, copied, 0, false);
+        mark_last_use(src1_cattr(c), true);
+    }
 };
 
 // An operand that dies here and wants a certain register tells so where its value is made, unless a call lies
@@ -289,23 +312,11 @@ int remove_local_copies(methodinformation *minfo) {
                 continue;
             }
             const int beside = block.last_reader_beside(i);
-            if (cattr *producer = beside >= 0 ? block.producer(i) : nullptr) {
-                const dunit old = *dest_cattr(producer), stored = *dest_cattr(c);
-                *dest_cattr(producer) = stored;
-                if (beside > i) block.rename(i + 1, beside, old, stored, 0, false);
-                dunit *latest = nullptr;
-                for_each_source(producer, [&](dunit *source) {
-                    if (is_local_dunit(source) && is_same_value(&old, source)) latest = source;
-                });
-                if (latest) mark_last_use(latest, true);
-                Block::keep_overwritten(producer);
-                remove_record(c);
-            } else if (beside > i && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c)) {
-                // The copy takes over the register.
-                const dunit value = *src1_cattr(c), copied = *dest_cattr(c);
-                block.rename(i + 1, beside, value, copied, 0, false);
-                mark_last_use(src1_cattr(c), true);
-            }
+            if (beside < 0) continue;
+            if (cattr *producer = block.producer(i))
+                block.write_at_once(producer, i, beside);
+            else if (beside > i && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c))
+                block.take_over(i, beside);
         }
         for (int i = 0; i < bb->n_code; ++i)
             if (is_offset(bb->code[i]))
