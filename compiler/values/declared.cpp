@@ -90,19 +90,19 @@ int_range range_pushed(const cattr *c) {
 void enter_parameters(const methodinformation *minfo, known_facts &facts) {
     if (Is_transfer_point_minfo(minfo)) return;
     const ClassClass *user = minfo->mb->fb.clazz;
-    const auto enter = [&](int local, const ClassClass *cb) {
+    const auto enter_class = [&](int local, const ClassClass *cb) {
         if (!cb) return;
         auto *type = wmem_new<value_class>(minfo->wsid_local);
         *type = {array_named(cb->name), cb, false};
         facts.locals[local].type = type;
     };
     const bool wants_classes = minfo->contents & CONTENTS_REFERENCE_STORE;
-    int local = 0;
-    if (!is_static(minfo->mb)) enter(local++, wants_classes ? user : nullptr);
+    int local = !is_static(minfo->mb);
+    if (local == 1 && wants_classes) enter_class(0, user);
     for (const char *p = minfo->mb->fb.signature + 1; *p != ')'; ++p) {
         const bool is_wide = *p == 'J' || *p == 'D';
         facts.locals[local].range = range_of_type(*p);
-        if (wants_classes && (*p == 'L' || *p == '[')) enter(local, class_in_signature(p, user));
+        if (wants_classes && (*p == 'L' || *p == '[')) enter_class(local, class_in_signature(p, user));
         local += 1 + is_wide;
         p += std::strspn(p, "[");
         if (*p == 'L') p = std::strchr(p, ';');

@@ -240,7 +240,7 @@ bool remove_impossible_side(Flow &flow, bbattribute *bb, const cattr *branch) {
     return false;
 }
 
-// Each case knows the key. The last use of what is known.
+// Each case knows the key. Changes what the walk knows, which has ended.
 void leave_switch(Flow &flow, const bbattribute *bb, const cattr *c, int words) {
     const stack_word key = flow.walk.top();
     for (int i = 0; i < bb->n_fwd_entry; ++i) {

@@ -361,7 +361,8 @@ static bool is_boolean_local(const Generator &g, int local) {
     return !(table[local].attrib & LREG_NOT_BOOLEAN);
 }
 
-// load, test for a boolean, store of a local that is one already: nothing to do.
+// Of a local that is a boolean already: to test for one and store it back is nothing to do, and NOT turns one
+// bit.
 static int generate_int_op1(const Generator &g, cattr *previous, cattr *next) {
     cattr *c = g.c;
     if (previous && Get_OPC(previous) == OPC_ILOAD && is_boolean_local(g, Get_XLOAD_INDEX(previous))) {
