@@ -85,17 +85,34 @@ void run_folded(StraightCode &code, Words *words, cattr *load, cattr *user, Load
     code.blocks[1].n_code = 1;
 }
 
+// The same with the load of an element of the array at OBJECT.
+template <typename User>
+void run_folded_element(StraightCode &code, Words *words, int type, int index, cattr *user, User emit_user) {
+    const bool is_long = type == T_LONG;
+    cattr load{};
+    Set_OPC(&load, OPC_EALOAD);
+    Set_TYPE(&load, type);
+    *dest_cattr(&load) = marked(is_long ? QTYPE_LONG : QTYPE_INT, false);
+    set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
+    src1_cattr(&load)->u.tag |= TAG_LASTUSE;
+    set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, index);
+    Set_UD_FORM(&load, 2);
+    const auto emit_load = [&](cattr **slot) {
+        if (is_long)
+            gen_aload_long(code.ia, set_operand_long(&load, dest_cattr(&load)), local(OBJECT),
+                           int_constant(index), slot);
+        else
+            gen_aload_int(code.ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT),
+                          int_constant(index), slot);
+    };
+    run_folded(code, words, &load, user, emit_load, emit_user);
+}
+
 // end - element and element - end, whose result takes the place of the address.
 void test_folded_element(StraightCode &code) {
     int32_t elements[] = {5, 70, 900};
     for (bool first : {false, true}) {
-        cattr load{}, user{};
-        Set_OPC(&load, OPC_EALOAD);
-        Set_TYPE(&load, T_INT);
-        *dest_cattr(&load) = marked(QTYPE_INT, false);
-        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
-        set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 2);
-        Set_UD_FORM(&load, 2);
+        cattr user{};
         Set_OPC(&user, OPC_IOP2);
         user.index = OP_SUB;
         *(first ? src1_cattr(&user) : src2_cattr(&user)) = marked(QTYPE_INT, true);
@@ -103,17 +120,10 @@ void test_folded_element(StraightCode &code) {
         Set_UD_FORM(&user, 2);
 
         Words words{elements, 0, 7, 0, {}, {}};
-        inst_attr *ia = code.ia;
-        run_folded(
-            code, &words, &load, &user,
-            [&](cattr **slot) {
-                gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(2),
-                              slot);
-            },
-            [&](cattr **slot) {
-                gen_iop2(ia, OP_SUB, local(START), set_operand_int(&user, src1_cattr(&user)),
-                         set_operand_int(&user, src2_cattr(&user)), slot);
-            });
+        run_folded_element(code, &words, T_INT, 2, &user, [&](cattr **slot) {
+            gen_iop2(code.ia, OP_SUB, local(START), set_operand_int(&user, src1_cattr(&user)),
+                     set_operand_int(&user, src2_cattr(&user)), slot);
+        });
         CHECK(words.start == (first ? 893 : -893) && words.end == 7);
     }
 }
@@ -130,31 +140,18 @@ void test_cut_element(StraightCode &code) {
                  {T_BYTE, OP_I2C, 0xFF81, false}};
     for (const auto &test : cases) {
         uint32_t element = 0x12348081;
-        cattr load{}, user{};
-        Set_OPC(&load, OPC_EALOAD);
-        Set_TYPE(&load, test.type);
-        *dest_cattr(&load) = marked(QTYPE_INT, false);
-        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
-        set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 0);
-        Set_UD_FORM(&load, 2);
+        cattr user{};
         Set_OPC(&user, OPC_IOP1);
         *src1_cattr(&user) = marked(QTYPE_INT, true);
         Set_UD_FORM(&user, 1);
 
         Words words{&element, 0, 7, 0, {}, {}};
-        inst_attr *ia = code.ia;
         int length = 0;
-        run_folded(
-            code, &words, &load, &user,
-            [&](cattr **slot) {
-                gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(0),
-                              slot);
-            },
-            [&](cattr **slot) {
-                const uint8_t *start = ia->CP;
-                gen_iop1(ia, test.subop, slot, local(START), set_operand_int(&user, src1_cattr(&user)));
-                length = ia->CP - start;
-            });
+        run_folded_element(code, &words, test.type, 0, &user, [&](cattr **slot) {
+            const uint8_t *start = code.ia->CP;
+            gen_iop1(code.ia, test.subop, slot, local(START), set_operand_int(&user, src1_cattr(&user)));
+            length = code.ia->CP - start;
+        });
         CHECK(words.start == test.result && (length == TWO_LOADS) == test.is_cut);
     }
 }
@@ -163,14 +160,7 @@ void test_cut_element(StraightCode &code) {
 void test_folded_argument(StraightCode &code) {
     constexpr int TWO_LOADS = 6;  // of the address and the element
     uint32_t element = 5;
-    cattr load{}, user{};
-    Set_OPC(&load, OPC_EALOAD);
-    Set_TYPE(&load, T_INT);
-    *dest_cattr(&load) = marked(QTYPE_INT, false);
-    set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
-    src1_cattr(&load)->u.tag |= TAG_LASTUSE;
-    set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 0);
-    Set_UD_FORM(&load, 2);
+    cattr user{};
     Set_OPC(&user, OPC_IARGCOPY);
     set_unit(dest_cattr(&user)->u, MC_ARGUMENT, QTYPE_INT, 0);
     dest_cattr(&user)->u.d.data_pair = {1, 1};
@@ -178,19 +168,12 @@ void test_folded_argument(StraightCode &code) {
     Set_UD_FORM(&user, 1);
 
     Words words{&element, 0, 7, 0, {}, {}};
-    inst_attr *ia = code.ia;
-    run_folded(
-        code, &words, &load, &user,
-        [&](cattr **slot) {
-            gen_aload_int(ia, set_operand_int(&load, dest_cattr(&load)), local(OBJECT), int_constant(0),
-                          slot);
-        },
-        [&](cattr **slot) {
-            const uint8_t *start = ia->CP;
-            gen_register_arguments(ia, slot);
-            CHECK(ia->CP - start <= TWO_LOADS);
-            pop_stack(ia, 2, 0);
-        });
+    run_folded_element(code, &words, T_INT, 0, &user, [&](cattr **slot) {
+        const uint8_t *start = code.ia->CP;
+        gen_register_arguments(code.ia, slot);
+        CHECK(code.ia->CP - start <= TWO_LOADS);
+        pop_stack(code.ia, 2, 0);
+    });
 }
 
 // A guard compares the method table where the object names it.
@@ -238,13 +221,7 @@ void test_folded_long(StraightCode &code) {
     } cases[] = {{JMP_LT, 21, false}, {JMP_GT, 19, true}, {JMP_EQ, 23, false}};
     for (const auto &test : cases) {
         int64_t elements[] = {0, (7LL << 32) + 5};
-        cattr load{}, user{};
-        Set_OPC(&load, OPC_EALOAD);
-        Set_TYPE(&load, T_LONG);
-        *dest_cattr(&load) = marked(QTYPE_LONG, false);
-        set_unit(src1_cattr(&load)->u, MC_LOCAL, QTYPE_EADDR, OBJECT);
-        set_unit(src2_cattr(&load)->u, MC_POS_LITERAL, QTYPE_INT, 1);
-        Set_UD_FORM(&load, 2);
+        cattr user{};
         Set_OPC(&user, OPC_LCMP2_JMP);
         *src1_cattr(&user) = marked(QTYPE_LONG, true);
         Set_UD_FORM(&user, 1);
@@ -252,23 +229,16 @@ void test_folded_long(StraightCode &code) {
         Words words{elements, 0, 0, 0, {}, {9, 6}};
         inst_attr *ia = code.ia;
         int length = 0;
-        run_folded(
-            code, &words, &load, &user,
-            [&](cattr **slot) {
-                gen_aload_long(ia, set_operand_long(&load, dest_cattr(&load)), local(OBJECT), int_constant(1),
-                               slot);
-            },
-            [&](cattr **slot) {
-                const int holds = new_register(ia, RM_EAX);
-                gen_move_gr_i4(ia, holds, 0);
-                const uint8_t *start = ia->CP;
-                const int cond =
-                    gen_long_compare_jump(ia, test.kind, set_operand_long(&user, src1_cattr(&user)),
-                                          {local(INNER + 1), local(INNER)}, slot);
-                length = ia->CP - start;
-                gen_setcc(ia, holds, cond, SZ_BYTE);
-                bind_result(ia, local(START), holds);
-            });
+        run_folded_element(code, &words, T_LONG, 1, &user, [&](cattr **slot) {
+            const int holds = new_register(ia, RM_EAX);
+            gen_move_gr_i4(ia, holds, 0);
+            const uint8_t *start = ia->CP;
+            const int cond = gen_long_compare_jump(ia, test.kind, set_operand_long(&user, src1_cattr(&user)),
+                                                   {local(INNER + 1), local(INNER)}, slot);
+            length = ia->CP - start;
+            gen_setcc(ia, holds, cond, SZ_BYTE);
+            bind_result(ia, local(START), holds);
+        });
         CHECK(words.start == test.holds);
         CHECK_CASE(length == test.length, std::to_string(length).c_str());
     }
