@@ -41,7 +41,6 @@ struct Block {
     char *body() { return reinterpret_cast<char *>(this + 1); }
     uint32_t size() const { return tag & ~FLAGS; }
     bool is(uint32_t flag) const { return tag & flag; }
-    void set_size(uint32_t size) { tag = size | (tag & FLAGS); }
     Links &links() { return *reinterpret_cast<Links *>(body()); }
 };
 constexpr uint32_t HEADER = sizeof(Block);
