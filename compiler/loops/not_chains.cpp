@@ -51,7 +51,7 @@ Chain follow(const bbattribute *bb, int i) {
 
 bool makes_boolean(const cattr *c) { return is_not(c) || (Get_OPC(c) == OPC_IOP1 && Get_SUBOP(c) == OP_I2Z); }
 
-bool begins_with_test(const bbattribute *bb) {  // of a boolean; nor may a loop begin there
+bool begins_with_test(const bbattribute *bb) {  // of a boolean; no loop may begin there
     constexpr uint32_t ENTRY =
         BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNERMOST_ENTRY_POINT;
     const cattr *c = bb->code[0];
