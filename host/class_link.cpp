@@ -126,8 +126,8 @@ void add_undeclared_methods(ClassClass *cb, const std::vector<ClassClass *> &int
         for (int i = 0; i < interfaces[k]->cbMethodsCount; ++i) {
             const methodblock &mb = interfaces[k]->methods[i];
             if (!is_virtual(&mb) || declared(mb.fb.ID)) continue;
-            methodblock &own =
-                added.emplace_back();  // what the compiler keeps in the interface's stays there
+            // What the compiler keeps in the interface's stays there.
+            methodblock &own = added.emplace_back();
             own.fb = mb.fb;
             own.fb.clazz = cb;
             own.args_size = mb.args_size;

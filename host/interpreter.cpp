@@ -29,8 +29,8 @@ int64_t remainder(int64_t a, int64_t b) { return b == -1 ? 0 : a % b; }
 // Rounds toward zero; what does not fit becomes the nearest value, NaN zero.
 template <typename Int, typename Float>
 Int to_integer(Float x) {
-    constexpr Float limit =
-        static_cast<Float>(std::numeric_limits<Int>::max()) + 1;  // a power of 2 once rounded
+    // A power of 2 once rounded.
+    constexpr Float limit = static_cast<Float>(std::numeric_limits<Int>::max()) + 1;
     if (x != x) return 0;
     if (x >= limit) return std::numeric_limits<Int>::max();
     if (x < -limit) return std::numeric_limits<Int>::min();

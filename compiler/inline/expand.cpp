@@ -74,8 +74,8 @@ void name_locals(Expansion &x) {
                 x.names[local].constant = push;
         }
     }
-    const bool shares_count =
-        callee->rounds_local && x.minfo->rounds_local;  // one for all bodies of the method
+    // All bodies of the method count in the same local.
+    const bool shares_count = callee->rounds_local && x.minfo->rounds_local;
     for (int local = args_size; local < callee->nlocals; ++local)
         if (shares_count && local == callee->rounds_local)
             x.names[local].local = x.minfo->rounds_local;
@@ -180,8 +180,8 @@ inline_body *make_body(const Expansion &x) {
 
 void enlarge_frame(methodinformation *minfo, const inline_body *body) {
     minfo->nlocals = std::max<int>(minfo->nlocals, body->first_local);
-    minfo->maxstack =
-        std::max<int>(minfo->maxstack, body->first_stack + 2);  // the result, or a receiver to test
+    // For the result, or for a receiver to test.
+    minfo->maxstack = std::max<int>(minfo->maxstack, body->first_stack + 2);
 }
 
 int copy_body(const Expansion &x, int return_to) {

@@ -25,8 +25,8 @@ constexpr const char *reg_name(int reg) {  // "eax"; "---" for none
     constexpr const char *names[] = {"---", "eax", "edx", "ecx", "ebx", "esp", "ebp", "esi", "edi"};
     return names[reg & 0xFF];
 }
-constexpr int REG_UNTRACKED =
-    0x10000;  // with a register number: not noted as used; also marks an opcode digit
+// With a register number: not noted as used. Also marks an opcode digit.
+constexpr int REG_UNTRACKED = 0x10000;
 
 // ---- Register allocator: 0 to 6; esp is never allocated.
 enum Ireg : int { IREG_EAX, IREG_EDX, IREG_ECX, IREG_EBX, IREG_EBP, IREG_ESI, IREG_EDI };

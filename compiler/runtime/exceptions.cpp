@@ -261,8 +261,8 @@ int handle(ExceptionReport *report, Registration *record, ExceptionContext *cont
     }
     if (report->flags & REPORT_UNWINDING) return EXCEPTION_DECLINED;
     ExecEnv *ee = frame_of(record)->ee;
-    Object *exception =
-        report->code == EXC_PENDING ? ee->exception : nullptr;  // thrown: there is nothing to make
+    // What a program throws is an object already.
+    Object *exception = report->code == EXC_PENDING ? ee->exception : nullptr;
     if (!exception) {
         if (mend_division(report, context)) return EXCEPTION_RESUME;
         if (!is_java_exception(report)) return EXCEPTION_DECLINED;

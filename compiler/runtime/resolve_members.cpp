@@ -167,8 +167,8 @@ VREG const void *resolve_direct_call(GateCall *call) {
     }
     auto *behind_call = reinterpret_cast<uint8_t *>(call->stack[MAIN_LINE]);
     jit_assert(behind_call[-SITE_CALL] == CALL);
-    uint8_t *first_target =
-        call->return_address + after_stub(CALL_STUB_SAVES);  // push mb; jmp invokestatic_initial_target
+    // push mb; jmp invokestatic_initial_target
+    uint8_t *first_target = call->return_address + after_stub(CALL_STUB_SAVES);
     std::memcpy(first_target + 1, &mb, sizeof mb);
     redirect_call(behind_call, mb->fb.access & ACC_MACHINE_COMPILED ? mb->CompiledCode : first_target);
     call->stack[MAIN_LINE] -= SITE_CALL;

@@ -35,9 +35,9 @@ static int take_over_register(inst_attr *ia, const op_desc &result, uint32_t reg
 }
 
 int copy_operand(inst_attr *ia, const op_desc &operand, const op_desc &result, uint32_t regs) {
+    // The last use may be marked here although another source, read later, is the same local.
     op_desc op = operand;
-    op.origin =
-        nullptr;  // the last use may be marked here although another source, read later, is the same local
+    op.origin = nullptr;
     const int reg = is_same_op(op, result) ? int{NO_REG} : take_over_register(ia, result, regs);
     if (!reg) return ireg_to_reg(set_wt_int_oprnd(ia, op, regs, no_refuge(regs)));
     if (is_op_immediate(op)) {

@@ -152,8 +152,8 @@ static bool same_bank(const cs_record *r, const cs_record *other) {
 }
 
 static bool memory_conflicts(const cs_record *r, const cs_record *earlier) {
-    constexpr uint32_t VISIBLE =
-        MEM_FIELD | MEM_ELEMENT | MEM_WRITE_IN_TRY;  // to a handler or another thread
+    // To a handler, or to another thread.
+    constexpr uint32_t VISIBLE = MEM_FIELD | MEM_ELEMENT | MEM_WRITE_IN_TRY;
     const uint32_t a = r->mem_class, b = earlier->mem_class;
     if (a == MEM_NONE || b == MEM_NONE) return false;
 

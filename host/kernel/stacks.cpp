@@ -27,8 +27,8 @@ namespace {
 constexpr int PAGE = 4096;
 constexpr int SIGNAL_STACK = 64 << 10;
 constexpr int MAP_SIZE = SIGNAL_STACK + PAGE + STACK_RESERVE + STACK_ZONE + STACK_USABLE;
-constexpr int KEPT_SPACE =
-    64 << 20;  // of the address space: for what the machine itself needs after the last thread
+// Address space that the machine itself needs after the last thread.
+constexpr int KEPT_SPACE = 64 << 20;
 constexpr int HEAP_SPACE = 64 << 20;    // beside it, for what the program makes then
 constexpr int SMALL_SPACE = 128 << 20;  // so much is there without asking
 constexpr int CLOSING_MARGIN = 512;  // what the routine that closes the zone may still need below its frame

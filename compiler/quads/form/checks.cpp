@@ -115,8 +115,8 @@ static void expand_guard(Expansion &x, bool by_method) {
 
 bool expand_checked(Expansion &x) {
     const int top = x.int_top();
-    const int lowest =
-        top + 1 - int_slots(opcode_table[Get_OPC(x.c)].pops);  // where an access has its reference
+    // There an access has its reference.
+    const int lowest = top + 1 - int_slots(opcode_table[Get_OPC(x.c)].pops);
     if (does(x.c, P_INDEXES)) {
         Get_OPC(x.c) == OPC_AASTORE ? expand_reference_store(x) : expand_element_access(x, lowest);
         return true;

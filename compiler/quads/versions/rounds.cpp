@@ -322,8 +322,8 @@ bool follow_round(Round &round, const int32_t *place, const int32_t *ways_in) {
     methodinformation *minfo = round.minfo;
     wpc *pool = minfo->wsid_local;
     const int n_blocks = round.level->n_bb, n_locals = minfo->nlocals, entry = round.level->ent;
-    auto *values =
-        wmem_new<RoundValue>(pool, n_blocks * n_locals + 1);  // at the start, then the end, of each
+    // By block: as it begins and, once it has been followed, as it ends.
+    auto *values = wmem_new<RoundValue>(pool, n_blocks * n_locals + 1);
     auto *work = wmem_new<int32_t>(pool, n_blocks), *ways_left = wmem_new<int32_t>(pool, minfo->n_bb);
     std::copy_n(ways_in, minfo->n_bb, ways_left);
     std::copy_n(round.begin, n_locals, values + place[entry] * n_locals);
