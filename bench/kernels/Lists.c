@@ -1,5 +1,4 @@
-#include <stdlib.h>
-
+#include "arena.h"
 #include "kernel.h"
 
 struct cell {
@@ -8,7 +7,7 @@ struct cell {
 };
 
 static struct cell *new_cell(int value, struct cell *next) {
-    struct cell *cell = malloc(sizeof *cell);
+    struct cell *cell = take(sizeof *cell);
     *cell = (struct cell){value, next};
     return cell;
 }
@@ -31,21 +30,9 @@ static uint32_t checksum(const struct cell *list) {
     return sum;
 }
 
-static void free_list(struct cell *list) {
-    while (list) {
-        struct cell *next = list->next;
-        free(list);
-        list = next;
-    }
-}
-
 int32_t run_round(void) {
     uint32_t sum = 0;
-    for (int i = 0; i < 500; ++i) {
-        struct cell *list = numbers(i % 40), *copy = reversed(list);
-        sum += checksum(copy);
-        free_list(list);
-        free_list(copy);
-    }
+    for (int i = 0; i < 500; ++i) sum += checksum(reversed(numbers(i % 40)));
+    give_all_back();
     return sum;
 }

@@ -1,5 +1,4 @@
-#include <stdlib.h>
-
+#include "arena.h"
 #include "kernel.h"
 
 struct node {
@@ -8,7 +7,7 @@ struct node {
 };
 
 static struct node *insert(struct node *root, int key) {
-    struct node *node = malloc(sizeof *node);
+    struct node *node = take(sizeof *node);
     *node = (struct node){.key = key};
     if (!root) return node;
     struct node *at = root;
@@ -39,13 +38,6 @@ static uint32_t checksum(const struct node *node) {
     return 31 * checksum(node->left) + node->key * node->found + 17 * checksum(node->right);
 }
 
-static void free_tree(struct node *node) {
-    if (!node) return;
-    free_tree(node->left);
-    free_tree(node->right);
-    free(node);
-}
-
 int32_t run_round(void) {
     struct node *root = NULL;
     for (int i = 0; i < 1000; ++i) root = insert(root, i * i * 1597 % 4001);
@@ -54,6 +46,6 @@ int32_t run_round(void) {
         if (node) ++node->found;
     }
     const uint32_t result = checksum(root);
-    free_tree(root);
+    give_all_back();
     return result;
 }

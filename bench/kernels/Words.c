@@ -1,6 +1,4 @@
-#include <stdlib.h>
-#include <string.h>
-
+#include "arena.h"
 #include "kernel.h"
 
 // ---- A text that grows
@@ -13,14 +11,16 @@ struct text {
 static void append(struct text *text, const char *chars, int length) {
     if (text->length + length >= text->capacity) {
         text->capacity = 2 * (text->length + length) + 16;
-        text->chars = realloc(text->chars, text->capacity);
+        char *larger = take(text->capacity);
+        if (text->length > 0) memcpy(larger, text->chars, text->length);
+        text->chars = larger;
     }
     memcpy(text->chars + text->length, chars, length);
     text->length += length;
     text->chars[text->length] = 0;
 }
 
-// ---- A hash table from texts to counts, which owns its texts
+// ---- A hash table from texts to counts
 
 struct entry {
     struct entry *next;
@@ -49,14 +49,13 @@ static void link_entry(struct table *table, struct entry *entry) {
 static void grow(struct table *table) {
     const struct table old = *table;
     table->size = 2 * old.size + 1;
-    table->entries = calloc(table->size, sizeof *table->entries);
+    table->entries = take(table->size * sizeof *table->entries);
     for (int i = 0; i < old.size; ++i) {
         for (struct entry *entry = old.entries[i], *next; entry; entry = next) {
             next = entry->next;
             link_entry(table, entry);
         }
     }
-    free(old.entries);
 }
 
 static struct entry *find(const struct table *table, const char *key, uint32_t hash) {
@@ -68,28 +67,15 @@ static struct entry *find(const struct table *table, const char *key, uint32_t h
 static struct entry *count_word(struct table *table, char *key) {
     const uint32_t hash = hash_of(key);
     struct entry *entry = find(table, key, hash);
-    if (entry) {
-        free(key);
-    } else {
+    if (!entry) {
         if (table->used >= table->size / 4 * 3) grow(table);
-        entry = malloc(sizeof *entry);
+        entry = take(sizeof *entry);
         *entry = (struct entry){.key = key, .hash = hash};
         link_entry(table, entry);
         ++table->used;
     }
     ++entry->count;
     return entry;
-}
-
-static void free_table(struct table *table) {
-    for (int i = 0; i < table->size; ++i) {
-        for (struct entry *entry = table->entries[i], *next; entry; entry = next) {
-            next = entry->next;
-            free(entry->key);
-            free(entry);
-        }
-    }
-    free(table->entries);
 }
 
 // ---- The round
@@ -106,13 +92,13 @@ static char *word(int i) {
 }
 
 int32_t run_round(void) {
-    struct table counts = {.entries = calloc(101, sizeof *counts.entries), .size = 101};
+    struct table counts = {.entries = take(101 * sizeof *counts.entries), .size = 101};
     uint32_t checksum = 0;
     for (int i = 0; i < 1500; ++i) {
         const struct entry *entry = count_word(&counts, word(i * i % 701));
         checksum = 31 * checksum + entry->hash + entry->count;
     }
     checksum += counts.used;
-    free_table(&counts);
+    give_all_back();
     return checksum;
 }

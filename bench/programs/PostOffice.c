@@ -71,7 +71,7 @@ static int random_below(struct office *office, int limit) {
 
 static void plan(struct office *office, int time, void (*happen)(const struct event *, struct office *),
                  struct counter *counter) {
-    struct event *event = malloc(sizeof *event);
+    struct event *event = take(sizeof *event);
     *event = (struct event){time, happen, counter};
     add_event(office, event);
 }
@@ -85,7 +85,6 @@ static void call_next(struct office *office, int time) {
         struct customer *customer = office->first;
         office->first = customer->behind;
         office->waited += time - customer->arrived;
-        free(customer);
         counter->busy = true;
         ++counter->served;
         plan(office, time + 1 + random_below(office, counter->slowness), depart, counter);
@@ -98,7 +97,7 @@ static void depart(const struct event *event, struct office *office) {
 }
 
 static void arrive(const struct event *event, struct office *office) {
-    struct customer *customer = malloc(sizeof *customer);
+    struct customer *customer = take(sizeof *customer);
     *customer = (struct customer){event->time, NULL};
     if (office->first) {
         office->last->behind = customer;
@@ -116,13 +115,13 @@ int32_t run_round(void) {
     plan(&office, 0, arrive, NULL);
     int time = 0;
     while (office.events > 0) {
-        struct event *event = next_event(&office);
+        const struct event *event = next_event(&office);
         time = event->time;
         event->happen(event, &office);
-        free(event);
     }
     uint32_t checksum = 31 * time + office.waited;
     for (int i = 0; i < COUNTERS; ++i) checksum = 31 * checksum + office.counters[i].served;
     free(office.agenda);
+    give_all_back();
     return checksum;
 }

@@ -90,7 +90,7 @@ static const char *const colors[] = {"red ", "blue ", "green ", "white ", "black
 
 static char *join(const char *a, const char *b) {
     const size_t length = strlen(a), more = strlen(b);
-    char *text = malloc(length + more + 1);
+    char *text = take(length + more + 1);
     memcpy(text, a, length);
     memcpy(text + length, b, more + 1);
     return text;
@@ -98,23 +98,15 @@ static char *join(const char *a, const char *b) {
 
 int32_t run_round(void) {
     struct store store = {0};
-    char *names[ARTICLES];
-    for (int i = 0; i < ARTICLES; ++i) {
-        names[i] = join(colors[i % 6], kinds[i % 7]);
-        add(&store, names[i], 5 + i * 13 % 40, 30 + i);
-    }
+    for (int i = 0; i < ARTICLES; ++i)
+        add(&store, join(colors[i % 6], kinds[i % 7]), 5 + i * 13 % 40, 30 + i);
     int sold = 0;
-    for (int i = 0; i < 1500; ++i) {
-        char *name = join(colors[i * i % 6], kinds[i % 7]);
-        sold += sell(&store, name, 1 + i % 4);
-        free(name);
-    }
+    for (int i = 0; i < 1500; ++i) sold += sell(&store, join(colors[i * i % 6], kinds[i % 7]), 1 + i % 4);
     const struct article *sorted[ARTICLES];
     list(&store, by_name, sorted);
     const uint32_t first = checksum(sorted);
     list(&store, by_turnover, sorted);
     const uint32_t second = checksum(sorted);
-    for (int i = 0; i < ARTICLES; ++i) free(names[i]);
     give_all_back();
     return sold + 3 * first + 5 * second;
 }
