@@ -2,6 +2,52 @@
 //
 // `java_lang_Compiler_start` runs once, on a thread of the machine, before any hook can be called. The order
 // of its steps matters: whoever is initialised may use all who stand before.
+//
+// What the compiler reads from the environment, here and elsewhere. FILE may be "stderr".
+//
+//   VORL_COMPILING                FILE: loaded classes, compiled methods. +FILE appends
+//   VORL_DEBUGFILE                FILE: what passes meet and decide; also what would go to GEN, CODE and RT
+//   VORL_GENFILE                  FILE: the method between the passes, its frame, its maps; also CODE and RT
+//   VORL_CODEFILE                 FILE: each operation and its machine code
+//   VORL_RTFILE                   FILE: what runtime and compile control do while the program runs
+//   VORL_ILFILE                   FILE: the method after each step
+//   VORL_MAPFILE                  FILE: the bytecode and line behind each address
+//   VORL_MTRACEFILE               FILE: nothing yet
+//   VORL_MTRACEBFILE              FILE: nothing yet
+//   VORL_FILECBNAME               the class to trace: java/util/Vector, or java/% for all that begin so
+//   VORL_FILEMBNAME               the method to trace
+//   VORL_FILETHNAME               the thread to trace
+//   VORL_DEBUGPASS                1: traces the run of code generation that only counts, too
+//   VORL_DEBUG_CONTROL_FILE       a file with settings for one method: trace/control_file.cpp
+//   VORL_DEBUGSTATUS              for code under test: no pass asks for it
+//   VORL_DEBUGLEVEL               for code under test: no pass asks for it
+//
+//   VORL_COMPILEOPT               optimisations to switch off: ir/options.def
+//   VORL_SKIPSUBOPT               one of them, or a SubOption of ir/options.h, for some methods alone:
+//   VORL_SKIPCBNAME               ... their class: java/util/Vector, or java/* for all that begin so
+//   VORL_SKIPMBNAME               ... their name
+//   VORL_STOPCBNAME               ... the class of further ones
+//   VORL_STOPMBNAME               ... and the name
+//   VORL_SKIPBBFROM               ... the first of their blocks, where it can be for some blocks alone
+//   VORL_SKIPBBUPTO               ... the last one
+//   DISABLE_NULLCHECK             1: known values remove no null checks
+//   DISABLE_ARRAYCHECK            1: ... no bounds checks
+//   DISABLE_TYPEFLOW              1: ... decide nothing about ints
+//   DISABLE_CLASSFLOW             1: ... nothing about classes
+//   DISABLE_CALC_CONST            1: copy propagation computes nothing
+//   DISABLE_PROPAGATE_BETWEEN_BB  1: ... does not follow chains of blocks
+//   DISABLE_COPYPROPA_FINAL       1: ... does without its second walk
+//   DISABLE_PRIVATIZE             1: loops keep no fields in locals
+//   PRIVATIZE_MASK                bits of the fields that they may keep: quads/common/expressions.cpp
+//   COMMONING_MASK                bits of the values that are computed once: likewise
+//   VORL_INLINEDEPTH              limits of the inliner: inline/callees.h
+//   VORL_EMPTYDEPTH               ... likewise
+//   VORL_SMCDEPTH                 ... likewise
+//   VORL_SMCBCSIZE                ... likewise
+//
+//   VORL_BUFSIZE                  how much memory for code is taken at a time: 4M
+//   VORL_PROCESSOR_TYPE           the family of processors to write code for: 4 to 7
+//   VORL_INJECT                   steps that fail, in debug builds: dump/faults.cpp
 
 #include "start/start.h"
 
