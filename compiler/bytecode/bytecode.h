@@ -83,7 +83,8 @@
 // Fills blocks, operations, jump table, loops, subroutines and depth-first list of `minfo`, whose pools,
 // method block, stack and local counts, option words and streams are set. May load classes, never initialises
 // them. Empties `wsid_local`. Non-zero: done; 0: this method cannot be compiled (in an analysis for the
-// inliner, `inline_analysis_depth` > 0, also: it loops and calls others).
+// inliner, MATTR_INLINE_ANALYSIS, also: it loops and calls others). `inline_analysis_depth` counts the calls
+// that lead from the compiled method to this one; nothing depends on it.
 int JITTraverseNativeCode(methodinformation *minfo, ExecEnv *ee, int inline_analysis_depth);
 
 // After the code has been written: completes the catch-frame table. `native` holds the address of each block.
