@@ -67,7 +67,7 @@
 
 extern "C" uint32_t jit_small_object, jit_small_array;  // runtime/allocation.S
 
-static constexpr char BUILD_LEVEL[] = "KESTR-20261231";
+static constexpr char BUILD_LEVEL[] = "KESTR-" BUILD_DATE;
 
 int vorl_compiler_version, vorl_java_version, vorl_java_minor_version;
 

@@ -208,7 +208,7 @@ static void version_text() {
                 {14, "V3.5-KOLVEN1.1"},
                 {15, "V3.5-KOLVEN1.1"},
                 {16, "V3.5-KOLVEN1.1-2"},
-                {40, "V3.5-KOLVEN1.1-20261231"}};
+                {40, "V3.5-KOLVEN1.1-" BUILD_DATE}};
     for (auto &row : rows) {
         char buf[64];
         std::memset(buf, '#', sizeof buf);
