@@ -349,6 +349,7 @@ struct inst_attr : reg_info {
     uint16_t *next_use;        // by local; 0 without next-use tracking
     uint16_t *last_access;     // the operation that `next_use` counts from; block's entry: 0
     uint8_t *lost;             // by local, in debug builds: its value was dropped, nobody may read it
+    uint32_t flags_of;         // in debug builds: registers whose value the processor's flags tell
 
     // out-of-line code that waits for its section, newest first; each list belongs to its emitter
     struct direct_call *direct_calls;

@@ -436,6 +436,10 @@ int emit_compare(const Operation &o, int kind) {
         case OPC_ICMP1:
             if (gen_test_of_bits(ia, o.slot)) return kind;
             if (has_flags_of_operand(ia, o.slot)) {
+#if KESTR_DEBUG  // foreseen from the operation, not from its code
+                const int reg = query_int_oprnd(ia, o.int1());
+                jit_assert(reg < 0 || ia->flags_of & ireg_mask(reg));
+#endif
                 invalidate_lastuse_oprnd(ia, o.int1());
                 return kind == JMP_LT ? JMP_S : kind == JMP_GE ? JMP_NSIGN : kind;
             }

@@ -45,6 +45,9 @@ void describe(inst_attr *ia, int length, const Needs &needs);
 // Encodes at once, or into the scheduler's input record with a description.
 template <typename Encode>
 int emit(inst_attr *ia, const Needs &needs, Encode encode) {
+#if KESTR_DEBUG
+    ia->flags_of = needs.wt_reg & RM_FLAGS ? needs.wt_reg & ~RM_FLAGS : ia->flags_of & ~needs.wt_reg;
+#endif
     if (!is_CS_scope(ia)) {
         const int length = encode();
         if (needs.mem_class & MEM_MAY_FAULT) note_line(ia, ia->md.lines.access_line);
