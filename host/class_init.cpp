@@ -36,8 +36,24 @@ bool make_string_constants(ClassClass *cb, ExecEnv *ee) {
     return true;
 }
 
+// int.class is what Integer.TYPE holds. An initialiser of Integer would run in nearly every program and, if
+// the stack ends there, fail for good.
+void set_primitive_type(ClassClass *cb) {
+    static constexpr const char *types[][2] = {
+        {"java/lang/Boolean", "boolean"}, {"java/lang/Byte", "byte"},   {"java/lang/Character", "char"},
+        {"java/lang/Double", "double"},   {"java/lang/Float", "float"}, {"java/lang/Integer", "int"},
+        {"java/lang/Long", "long"},       {"java/lang/Short", "short"}, {"java/lang/Void", "void"},
+    };
+    for (const auto &[holder, type] : types) {
+        if (strcmp(cb->name, holder) != 0) continue;
+        fieldblock *fb = find_field(cb, "TYPE", "Ljava/lang/Class;");
+        if (fb) fb->u.static_value = reinterpret_cast<int32_t>(make_primitive_class(type));
+    }
+}
+
 bool run_initializer(ClassClass *cb, ExecEnv *ee) {
     if (!make_string_constants(cb, ee)) return false;  // first: the superclass's initialiser may read them
+    set_primitive_type(cb);
     if (!is_interface(cb) && cb->superclass && !init_class(cb->superclass, ee)) return false;
     for (methodblock *mb = cb->methods; mb < cb->methods + cb->cbMethodsCount; ++mb) {
         if (strcmp(mb->fb.name, "<clinit>") == 0) {

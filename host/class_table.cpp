@@ -240,6 +240,17 @@ ClassClass *primitive_array_class(int type) {
                      [&] { return make_array_class(names[type - T_BOOLEAN], type, nullptr); });
 }
 
+ClassClass *make_primitive_class(const char *name) {
+    ClassLock lock;
+    ClassClass *cb = allocate<ClassClass>();
+    cb->object_methods = class_Class->cbMethodTable;
+    cb->name = name;
+    cb->interfaces = class_Object->interfaces;
+    cb->access = ACC_PUBLIC | ACC_FINAL | ACC_ABSTRACT;
+    cb->flags = CCF_LOADED | CCF_INITIALIZED;
+    return cb;
+}
+
 ClassClass *class_of_object(const Object *o) {
     if (!is_array(o)) return class_of(o);
     int type = array_type(o);

@@ -36,6 +36,7 @@ ClassClass *find_class(const char *name, ExecEnv *ee);
 ClassClass *array_class(ClassClass *element, ExecEnv *ee);  // class of arrays of these elements
 ClassClass *primitive_array_class(int type);                // T_BOOLEAN to T_LONG
 ClassClass *class_of_object(const Object *o);               // arrays included
+ClassClass *make_primitive_class(const char *name);         // "int", which must last: what int.class is
 
 // Runs the static initialisers by the language's rules. True: done, or running on this thread.
 bool init_class(ClassClass *cb, ExecEnv *ee);

@@ -100,6 +100,11 @@ void get_superclass(NativeCall &c) {
 
 void class_is_interface(NativeCall &c) { c.result->i = is_interface(self_class(c)); }
 
+void is_primitive(NativeCall &c) {
+    const ClassClass *cb = self_class(c);
+    c.result->i = !cb->superclass && cb != class_Object;
+}
+
 void is_instance(NativeCall &c) {
     c.result->i = c.ref(0) && is_kind_of(class_of_object(c.ref(0)), self_class(c));
 }
@@ -230,6 +235,7 @@ const NativeEntry language_natives[] = {
     {"java/lang/Class.getSuperclass()Ljava/lang/Class;", get_superclass},
     {"java/lang/Class.isInterface()Z", class_is_interface},
     {"java/lang/Class.isInstance(Ljava/lang/Object;)Z", is_instance},
+    {"java/lang/Class.isPrimitive()Z", is_primitive},
     {"java/lang/String.intern()Ljava/lang/String;", intern},
     {"java/lang/StringBuffer.enlarge([CI)[C", enlarge},
     {"java/lang/System.arraycopy(Ljava/lang/Object;ILjava/lang/Object;II)V", arraycopy},

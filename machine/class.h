@@ -124,7 +124,7 @@ struct ClassClass {
     methodtable *object_methods;  // a class record is an object of java/lang/Class
     uint32_t lock;
     const char *name;
-    ClassClass *superclass;  // 0 only for java/lang/Object
+    ClassClass *superclass;  // 0 only for java/lang/Object, and for int and its like
     const char *superclass_name;
     Object *loader;
     cp_item *constantpool;

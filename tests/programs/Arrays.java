@@ -161,6 +161,12 @@ public class Arrays {
         Check.equal("names",
             ints.getClass().getName() + strings.getClass().getName() + new char[0].getClass().getName(),
             "[[I[[Ljava.lang.String;[C");
+        Check.equal("types without objects",
+            boolean.class + " " + byte.class + " " + char.class + " " + short.class + " " + int.class + " "
+                + long.class + " " + float.class + " " + double.class + " "
+                + void.class + int.class.isPrimitive() + int[].class.isPrimitive()
+                + int.class.getSuperclass(),
+            "boolean byte char short int long float double voidtruefalsenull");
         Check.that("same class",
             new int[1].getClass() == new int[5].getClass() && ints.equals(ints) && !ints.equals(strings));
     }

@@ -3,6 +3,7 @@ package java.lang;
 public final class Boolean {
     public static final Boolean TRUE = new Boolean(true);
     public static final Boolean FALSE = new Boolean(false);
+    public static Class TYPE;  // boolean.class, set by the machine
 
     private final boolean value;
 

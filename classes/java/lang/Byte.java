@@ -3,6 +3,7 @@ package java.lang;
 public final class Byte extends Number {
     public static final byte MIN_VALUE = -128;
     public static final byte MAX_VALUE = 127;
+    public static Class TYPE;  // byte.class, set by the machine
 
     private final byte value;
 

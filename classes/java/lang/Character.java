@@ -8,6 +8,7 @@ public final class Character {
     public static final char MAX_VALUE = '\uFFFF';
     public static final int MIN_RADIX = 2;
     public static final int MAX_RADIX = 36;
+    public static Class TYPE;  // char.class, set by the machine
 
     private final char value;
 

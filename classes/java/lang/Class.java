@@ -26,5 +26,10 @@ public final class Class {
 
     public boolean isArray() { return getName().charAt(0) == '['; }
 
-    public String toString() { return (isInterface() ? "interface " : "class ") + getName(); }
+    /** Whether it is that of int, void and their like, which no object has. */
+    public native boolean isPrimitive();
+
+    public String toString() {
+        return (isPrimitive() ? "" : isInterface() ? "interface " : "class ") + getName();
+    }
 }

@@ -6,6 +6,7 @@ public final class Double extends Number {
     public static final double NaN = 0d / 0d;
     public static final double MAX_VALUE = 1.79769313486231570e+308;
     public static final double MIN_VALUE = 4.94065645841246544e-324;
+    public static Class TYPE;  // double.class, set by the machine
 
     private final double value;
 

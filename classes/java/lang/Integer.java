@@ -3,6 +3,7 @@ package java.lang;
 public final class Integer extends Number {
     public static final int MIN_VALUE = 0x80000000;
     public static final int MAX_VALUE = 0x7FFFFFFF;
+    public static Class TYPE;  // int.class, set by the machine
 
     private final int value;
 

@@ -3,6 +3,7 @@ package java.lang;
 public final class Long extends Number {
     public static final long MIN_VALUE = 0x8000000000000000L;
     public static final long MAX_VALUE = 0x7FFFFFFFFFFFFFFFL;
+    public static Class TYPE;  // long.class, set by the machine
 
     private final long value;
 

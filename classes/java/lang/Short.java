@@ -3,6 +3,7 @@ package java.lang;
 public final class Short extends Number {
     public static final short MIN_VALUE = -32768;
     public static final short MAX_VALUE = 32767;
+    public static Class TYPE;  // short.class, set by the machine
 
     private final short value;
 
