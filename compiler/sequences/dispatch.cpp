@@ -618,8 +618,8 @@ const cattr *emit_operations(inst_attr *ia, const bbattribute *bb, int next) {
 // It must have its code, so that all ways out of it are settled.
 bool is_dispatcher(const bbattribute *bb) {
     constexpr int MOST_OPERATIONS = 16, LEAST_CASES = 5, LEAST_WAYS = 4;
-    if (!(bb->attr & BBATTR_MARKED) || bb->n_code > MOST_OPERATIONS || bb->n_fwd_entry <= LEAST_CASES ||
-        bb->n_bwd_entry < LEAST_WAYS)
+    if (!(bb->attr & BBATTR_MARKED) || !Is_inloop_bbattr(bb) || bb->n_code > MOST_OPERATIONS ||
+        bb->n_fwd_entry <= LEAST_CASES || bb->n_bwd_entry < LEAST_WAYS)
         return false;
     const cattr *last = last_code_bbattr(bb);
     return Get_OPC(last) == OPC_SWITCH && Get_SWITCH_OP(last) == SWITCH_OP_TABLE;

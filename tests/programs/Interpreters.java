@@ -56,6 +56,38 @@ public class Interpreters {
         }
     }
 
+    private interface Part {
+        int kind();
+    }
+
+    private static class Numbered implements Part {
+        private final int kind;
+
+        Numbered(int kind) { this.kind = kind; }
+
+        public int kind() { return kind; }
+    }
+
+    private static class Listener {
+        void begin(int kind) {}
+    }
+
+    private final Listener listener = new Listener();
+    private int sum;
+
+    /** Several ways lead to this switch, too, but in no loop. */
+    private void read(Part part, boolean isKnown) {
+        if (isKnown) listener.begin(part.kind());
+        else listener.begin(0);
+        switch (part.kind()) {
+        case 0: for (int i = 0; i < 3; i++) sum += i * part.kind() + 1; break;
+        case 1: sum++; break;
+        case 2: sum += part.kind(); break;
+        case 3: sum *= part.kind(); break;
+        case 4: sum ^= part.kind(); break;
+        }
+    }
+
     private static final byte[][] PROGRAMS = {
         {END},
         {PUSH, 3, MULTIPLY, PUSH, 1, ADD, DUPLICATE, JUMP_IF_LESS, 0, END},
@@ -78,6 +110,8 @@ public class Interpreters {
 
     public static void main(String[] args) {
         Interpreters machine = new Interpreters();
+        for (int kind = 0; kind < 6; kind++) machine.read(new Numbered(kind), kind == 3);
+        System.out.println(machine.sum);
         for (int i = 0; i < PROGRAMS.length; i++) {
             for (int start = -1; start < 2; start++) {
                 try {
