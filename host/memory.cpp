@@ -28,7 +28,8 @@ constexpr uint32_t LARGE_PAGE = 2 << 20;
 constexpr std::chrono::milliseconds DEAR(1);  // as many small pages cost less
 constexpr uint32_t PIECE = 128 << 10;
 constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
-constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself
+constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself and who handles it
+constexpr uint32_t HANDLER_ROOM = 4 << 10;    // what he finds at least, while the reserve lasts
 
 struct Memory {  // what is free of it
     char *next, *end;
@@ -122,17 +123,19 @@ Memory next_piece() {
 // Of an object with so many bytes behind its header.
 int64_t room_for(int64_t size) { return (OBJECT_HEADER + size + OBJECT_ALIGNMENT - 1) & -OBJECT_ALIGNMENT; }
 
+bool take_piece(ExecEnv *ee) {
+    const Memory piece = next_piece();
+    if (!piece.next) return false;
+    ee->cache_next = piece.next;
+    ee->cache_room = piece.room();
+    return true;
+}
+
 char *allocate(int64_t size, ExecEnv *ee) {
     const int64_t room = room_for(size);
     if (room > LARGEST_HEAP) return nullptr;
     const uint32_t bytes = room;
-    if (bytes > ee->cache_room) {
-        if (bytes >= LARGE_OBJECT) return from_heap(bytes);
-        const Memory piece = next_piece();
-        if (!piece.next) return from_heap(bytes);
-        ee->cache_next = piece.next;
-        ee->cache_room = piece.room();
-    }
+    if (bytes > ee->cache_room && (bytes >= LARGE_OBJECT || !take_piece(ee))) return from_heap(bytes);
     char *p = ee->cache_next;
     ee->cache_next += bytes;
     ee->cache_room -= bytes;
@@ -143,6 +146,7 @@ Object *out_of_memory(ExecEnv *ee) {
     Object *error = nullptr;
     if (!making_error) {
         making_error = true;
+        if (ee->cache_room < HANDLER_ROOM) take_piece(ee);
         error = new_throwable("java/lang/OutOfMemoryError", nullptr, ee);
         making_error = false;
     }

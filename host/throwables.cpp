@@ -61,7 +61,9 @@ void print_uncaught(Object *exception, ExecEnv *ee) {
     if (call_java(report, nullptr, &argument, nullptr, ee)) return;
     // Not even that works: without Java's help.
     take_exception(ee);
-    fprintf(stderr, "%s: %s\n", class_of(exception)->name, exception_text(exception).c_str());
+    const std::string text = exception_text(exception);
+    fprintf(stderr, "Exception %s%s\n", dotted_name(class_of(exception)).c_str(),
+            text.empty() ? "" : (": " + text).c_str());
 }
 
 }  // namespace host
