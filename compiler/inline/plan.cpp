@@ -19,6 +19,7 @@ namespace {
 enum CallPlace { NOT_HERE, OUTSIDE_LOOPS, IN_LOOP, IN_INNERMOST_LOOP };
 constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};    // records
 constexpr int LONGEST_CALLEE[] = {0, 24, 200, 200};  // bytes of bytecode; longer ones are not even read
+constexpr int LENGTH_OF_CALL = 7;                    // bytes of bytecode that take no more room than a call
 
 constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
 
@@ -113,12 +114,19 @@ bool is_trivial_but_for_lock(const methodinformation *minfo, const mlist *site) 
            type < TRIVIAL_DELEGATES && !is_set(minfo, B_NTRIVINLINING);
 }
 
+// Such are those through which classes reach the private fields of others nested with them. They may find
+// null there, so they cannot be pasted in.
+bool is_short_static(const mlist *site) {
+    const methodblock *mb = callee_mb(site);
+    return is_static(mb) && mb->code_length <= LENGTH_OF_CALL;
+}
+
 bool is_called_in_loop(const methodblock *mb) {
     return mb->compile_status & (MBSTATUS_CALLED_IN_LOOP | MBSTATUS_RECURSIVE);
 }
 
-// Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in pays,
-// unless a loop calls the method, or it calls itself.
+// Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in, or is
+// as short as its call, pays, unless a loop calls the method, or it calls itself.
 methodinformation *read_callee(Planner &p, const inline_call *call) {
     methodblock *mb = callee_mb(call->site);
     const bool is_self = call->site->attr & CALL_SELF;
@@ -127,7 +135,7 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
     if (only_pasted && call->site->attr & CALL_VIRTUAL) return nullptr;
     const bool must_be_direct =
         only_pasted || (call->place == OUTSIDE_LOOPS && !is_self && !is_called_in_loop(p.minfo->mb) &&
-                        !is_trivial_but_for_lock(p.minfo, call->site));
+                        !is_trivial_but_for_lock(p.minfo, call->site) && !is_short_static(call->site));
     if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY) return nullptr;
     if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
         return nullptr;

@@ -170,9 +170,10 @@ public class Inlining {
     }
     static int noPair(Pair p) { int k = log; log = 1; k += p.a(); log = 2; return k; }
     static int noSelf(Pair p) { log = 3; p.self(); log = 4; return 1; }
+    static int noField(Pair p) { log = 5; int b = p.b; log = 6; return b; }  // by a method of Pair
     static void noPairs(int n) {
-        for (int i = 0; i < 2; i++) {
-            try { System.out.println(i == 0 ? noPair(null) : noSelf(null)); } catch (NullPointerException e) { trace(e); System.out.println(log); }
+        for (int i = 0; i < 3; i++) {
+            try { System.out.println(i == 0 ? noPair(null) : i == 1 ? noSelf(null) : noField(null)); } catch (NullPointerException e) { trace(e); System.out.println(log); }
         }
         System.out.println(pairs(new Pair(n, 4), n) + " " + pairs(new Triple(n, 5, 6), n));
     }
