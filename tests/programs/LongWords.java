@@ -145,6 +145,7 @@ public class LongWords {
         for (long n = v & 0xFFFFF; n > 1; steps++) n = n % 2 == 0 ? n / 2 : 3 * n + 1;
         for (long n = v; n != 0; n >>>= 1) if ((n & 1) == 1) steps++;
         for (long n = v; n != 0; n &= n - 1) steps += 3;
+        for (long n = v | 1L << 62; (n & 1) == 0; n >>>= 1) steps += (int) (n >>> 32);
         for (long n = v & 63; n >= 0; n--) steps += (int) n;
         return steps;
     }

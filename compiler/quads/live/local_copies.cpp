@@ -48,6 +48,12 @@ bool covers(const dunit *a, const dunit *b) {
     return words_of(a).first <= words_of(b).first && words_of(b).end() <= words_of(a).end();
 }
 
+// `source` is an int that is one word of the long.
+bool is_half(const dunit *value, const dunit *source) {
+    return Get_type_dunit(value) == QTYPE_LONG && Get_type_dunit(source) == QTYPE_INT &&
+           covers(value, source);
+}
+
 void mark_last_use(dunit *operand, bool last) {
     operand->u.tag = last ? operand->u.tag | TAG_LASTUSE : operand->u.tag & ~TAG_LASTUSE;
 }
@@ -66,14 +72,16 @@ struct Block {
 
     // How an operation reads `value`, and whether it can read `other` in its place.
     struct Readings {
-        bool any = false, fit = true, last = false;
+        bool any = false, fit = true, last = false, half = false;
     };
     static Readings readings_of(cattr *c, const dunit *value, const dunit *other) {
         Readings r;
         for_each_source(c, [&](const dunit *source) {
             if (!words_of(source).overlap(words_of(value))) return;
             r.any = true;
-            r.fit &= is_same_value(value, source) &&
+            const bool is_whole = is_same_value(value, source);
+            r.half |= !is_whole;
+            r.fit &= (is_whole || (is_half(value, source) && Get_type_dunit(other) == QTYPE_LONG)) &&
                      (!is_literal(other) || takes_literal(c, source, other)) &&
                      !overlap_shifted(words_of(dest_cattr(c)), words_of(other));
             r.last |= Get_lastuse_tag(tag_dunit(source));
@@ -102,7 +110,8 @@ struct Block {
             if (Get_REMOVED(c)) continue;
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
             const Readings readings = readings_of(c, value, original);
-            if (!readings.fit || (readings.any && only_indexes && !reads_as_index(c, value))) return -1;
+            if (!readings.fit || readings.half || (readings.any && only_indexes && !reads_as_index(c, value)))
+                return -1;
             if (readings.any) reader = i;
             if (readings.last || is_same_value(value, dest_cattr(c))) return reader;
             const LocalWords written = words_of(dest_cattr(c)), mine = words_of(value);
@@ -161,9 +170,15 @@ struct Block {
                     mark_last_use(source, false);
                     latest = source;
                 }
-                if (!is_local_dunit(source) || !is_same_value(&value, source)) return;
-                set_memclass(source->u, Get_memclass_dunit(&original));
-                source->u.d = original.u.d;
+                if (!is_local_dunit(source)) return;
+                if (is_same_value(&value, source)) {
+                    set_memclass(source->u, Get_memclass_dunit(&original));
+                    source->u.d = original.u.d;
+                } else if (is_half(&value, source)) {
+                    source->u.d.data += data_dunit(&original) - data_dunit(&value);
+                } else {
+                    return;
+                }
                 mark_last_use(source, false);
                 latest = source;
                 if (literal && Get_memclass_dunit(&original) > MC_NEG_LITERAL) Set_IMM32(at(i), imm32);
@@ -191,6 +206,21 @@ struct Block {
         forward(sum, last);
     }
 
+    // Whether a word of the local is read behind the operation, before it is written anew.
+    bool is_read_behind(int position, const dunit *local) const {
+        if (Is_intry_bbattr(bb) && is_handler_live(local)) return true;
+        for (int word = words_of(local).first; word < words_of(local).end(); ++word) {
+            bool is_read = false, is_written = words_of(dest_cattr(at(position))).has(word);
+            for (int i = position + 1; i < bb->n_code && !is_read && !is_written; ++i) {
+                if (Get_REMOVED(at(i))) continue;
+                for_each_source(at(i), [&](const dunit *source) { is_read |= words_of(source).has(word); });
+                is_written = words_of(dest_cattr(at(i))).has(word);
+            }
+            if (is_read || (!is_written && live_at_exit(minfo, bb).has(word))) return true;
+        }
+        return false;
+    }
+
     // The last reader of what the copy reads, which may as well read the copy; or -1.
     int last_reader_beside(int copy) const {
         const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
@@ -202,7 +232,7 @@ struct Block {
             if (may_reach_handler(c) && is_handler_live(value)) return -1;
             const Readings readings = readings_of(c, value, target);
             if (!readings.fit) return -1;
-            if (readings.last) return i;
+            if (readings.half ? !is_read_behind(i, value) : readings.last) return i;
             const LocalWords written = words_of(dest_cattr(c));
             if (written.overlap(words_of(target)) || written.overlap(words_of(value))) return -1;
         }
