@@ -265,6 +265,11 @@ struct Block {
         return nullptr;
     }
 
+    bool calls_between(int first, int last) const {
+        return std::any_of(bb->code + first + 1, bb->code + last,
+                           [](const cattr *c) { return !Get_REMOVED(c) && Is_call_cattr(c); });
+    }
+
     // A local that an operation reads and writes goes on living.
     static void keep_overwritten(cattr *c) {
         const LocalWords written = words_of(dest_cattr(c));
@@ -289,7 +294,8 @@ struct Block {
         remove_record(at(copy));
     }
 
-    // The readers up to `last` read the copy, so that it gets the register of what it copies.
+    // The readers up to `last` read the copy, so that it gets the register of what it copies. A call between
+    // them would take that away.
     void take_over(int copy, int last) const {
         cattr *c = at(copy);
         const dunit value = *src1_cattr(c), copied = *dest_cattr(c);
@@ -345,7 +351,7 @@ int remove_local_copies(methodinformation *minfo) {
             if (beside < 0) continue;
             if (cattr *producer = block.producer(i))
                 block.write_at_once(producer, i, beside);
-            else if (beside > i && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c))
+            else if (beside > i && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c) && !block.calls_between(i, beside))
                 block.take_over(i, beside);
         }
         for (int i = 0; i < bb->n_code; ++i)
