@@ -201,6 +201,16 @@ void _assoc_fp_oprnd(inst_attr *ia, const op_desc &op, int position, bool write_
 
 // ================ Next uses
 
+bool is_read_by(const inst_attr *ia, int local, int first, int last) {
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    bool is_read = false;
+    for (int i = ia->codeattr_idx, n = 0; i < bb->n_code && n <= last && !is_read; ++i) {
+        if (Get_REMOVED(bb->code[i]) || n++ < first) continue;
+        for_each_source(bb->code[i], [&](const dunit *source) { is_read |= words_of(source).has(local); });
+    }
+    return is_read;
+}
+
 void update_local_next_use(inst_attr *ia, cattr *c) {
     if (!ia->next_use) return;
     auto note = [ia](const dunit *operand) {

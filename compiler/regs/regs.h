@@ -110,6 +110,8 @@ bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // 
 bool is_exception_live_local(const inst_attr *ia, int local);                // some handler may read it
 bool is_exit_live_local(const inst_attr *ia, int local);           // somebody may behind the current block
 bool is_entry_live_local(const inst_attr *ia, int bb, int local);  // ... from the block's start on
+// One of these operations of the block reads it: 0 is the current one.
+bool is_read_by(const inst_attr *ia, int local, int first, int last);
 int num_of_free_int_regs(const inst_attr *ia, uint32_t reg_bit = ANY_REG);
 int num_of_free_fp_regs(const inst_attr *ia);
 inline bool is_ireg_hot(const inst_attr *ia, int reg) { return ia->curr_int_reg_status.hot & ireg_mask(reg); }

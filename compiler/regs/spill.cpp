@@ -94,6 +94,7 @@ int _alloc_free_ireg(inst_attr *ia, uint32_t reg_bit, uint32_t non_escape_regs, 
 static int spill_rank(const inst_attr *ia, const op_desc &op) {
     if (is_op_ST(op)) return 2;
     if (!is_op_local(op)) return 4;
+    if (is_read_by(ia, op.value, 0, 1)) return 0;  // it would be back at once
     return is_initially_cached_int_oprnd(ia, op) ? 1 : 3;
 }
 
@@ -123,7 +124,7 @@ static bool goes_before(const inst_attr *ia, int reg, int best) {
 
 int _spillout_candidate_ireg(inst_attr *ia, uint32_t reg_bit) {
     print_codefile_ia(ia, "REG: _spillout_candidate_ireg, reg_bit=%04x\n", reg_bit);
-    int best = -1, best_rank = 0;
+    int best = -1, best_rank = -1;
     for (int reg = 0; reg < NUMBER_OF_INT_WORK_REG; ++reg) {
         if (!is_set(reg_bit, reg) || is_ireg_hot(ia, reg)) continue;
         const int rank = spill_rank(ia, ireg_op(ia, reg));
