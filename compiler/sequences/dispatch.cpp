@@ -490,13 +490,27 @@ void emit_branch(const Operation &o, const bbattribute *bb, int next) {
     gen_go_on_in_bb(ia, fall, next);
 }
 
+// Behind the block the local is `value`: itself, or its copy.
+bool ends_with_value(const bbattribute *bb, const dunit *local, const dunit *value) {
+    if (is_same_value(local, value)) return true;
+    for (int i = bb->n_code - 1; i >= 0; --i) {
+        const cattr *c = bb->code[i];
+        const LocalWords written = words_of(dest_cattr(c));
+        if (Get_REMOVED(c) || !(written.overlap(words_of(local)) || written.overlap(words_of(value))))
+            continue;
+        return does(c, P_COPIES) && is_same_value(dest_cattr(c), local) &&
+               is_same_value(src1_cattr(c), value);
+    }
+    return false;
+}
+
 // Null raises there as it does at the test, on the same line.
-bool begins_with_test(const bbattribute *bb, const cattr *test) {
+bool begins_with_test(const bbattribute *general, const bbattribute *bb, const cattr *test) {
     int i = 0;
-    while (i < bb->n_code && Get_REMOVED(bb->code[i])) ++i;
-    return i < bb->n_code && Get_OPC(bb->code[i]) == OPC_METHODTABLELOAD &&
-           bb->code[i]->bytecode_index == test->bytecode_index &&
-           is_same_value(src1_cattr(bb->code[i]), src1_cattr(test));
+    while (i < general->n_code && Get_REMOVED(general->code[i])) ++i;
+    return i < general->n_code && Get_OPC(general->code[i]) == OPC_METHODTABLELOAD &&
+           general->code[i]->bytecode_index == test->bytecode_index &&
+           ends_with_value(bb, src1_cattr(general->code[i]), src1_cattr(test));
 }
 
 // The test for null before a guard, which makes it itself: one instruction is both. Once it is a jump to the
@@ -510,7 +524,7 @@ cattr *test_before_guard(const inst_attr *ia, const bbattribute *bb) {
     if (!c || Get_OPC(c) != OPC_NULLCHECK || !(c->quadruple.quad_flags2 & QF2_NULLCHECK)) return nullptr;
     const dunit *receiver = src1_cattr(c);
     const bool is_kept = is_local_dunit(receiver) && !Get_lastuse_tag(tag_dunit(receiver));
-    return is_kept && begins_with_test(ia->BB_tbl[bb->fwd_entry[1]], c) ? c : nullptr;
+    return is_kept && begins_with_test(ia->BB_tbl[bb->fwd_entry[1]], bb, c) ? c : nullptr;
 }
 
 void emit_guard(const Operation &o, const bbattribute *bb, cattr *test, int next) {

@@ -262,16 +262,30 @@ public class Lines {
         int amount;
 
         int with(int n) { return amount + n; }
+
+        void pay(int n) { amount -= n; }
     }
 
     static class ClosedAccount extends Account {
         int with(int n) { return n; }
+
+        void pay(int n) {}
     }
 
     /** The first line finds the null, also once a class overrides the method. */
     static int look(Account account, int n) {
         int unread = account.amount;
         return account.with(n);
+    }
+
+    /** The same for an element that two calls share. */
+    static int payAll(Account[] accounts, int n) {
+        int sum = 0;
+        for (int i = 0; i < accounts.length; i++) {
+            accounts[i].pay(n);
+            sum += accounts[i].with(n);
+        }
+        return sum;
     }
 
     static int down(int n) { return n == 0 ? make(9, 0).hashCode() : further(n) + 1; }
@@ -338,6 +352,7 @@ public class Lines {
                     if (n > 2) Class.forName("Lines$ClosedAccount");
                     result = look(null, n);
                     break;
+                case 46: result = payAll(new Account[] {new Account(), null}, n); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -348,7 +363,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 46; kind++) {
+            for (int kind = 0; kind < 47; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
