@@ -100,7 +100,9 @@ Source take_in_register(inst_attr *ia, const op_desc &op, cattr **slot) {
 
 Source take_source(inst_attr *ia, const op_desc &op, cattr **slot) {
     if (is_op_immediate(op)) return {Source::CONSTANT, 0, get_int_immval(op), {}};
-    const bool lies_in_frame = is_lastuse_oprnd(op) && !is_cached_int_oprnd(ia, op);
+    constexpr int SOON = 8;
+    const bool lies_in_frame = is_op_local(op) && !is_cached_int_oprnd(ia, op) &&
+                               (is_lastuse_oprnd(op) || !is_read_by(ia, op.value, 1, SOON));
     if (!lies_in_frame && !memop_is_used(ia, op, slot)) return take_in_register(ia, op, slot);
     Source source = {Source::MEMORY, 0, 0, {}};
     memop_from_operand(ia, &source.memory, op, slot);

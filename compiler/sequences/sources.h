@@ -45,7 +45,7 @@ struct Source {
     int32_t value;  // the constant, or the register
     memop memory;   // slot of a local, or a load that is folded into this operation
 };
-// A local stays in its slot when it has no register and dies here.
+// A local stays in its slot when it has no register and nobody reads it soon.
 Source take_source(inst_attr *ia, const op_desc &op, cattr **slot);
 Source take_in_register(inst_attr *ia, const op_desc &op, cattr **slot);
 void move_to_register(inst_attr *ia, Source *source);

@@ -213,12 +213,12 @@ void test_folded_guard(StraightCode &code) {
     }
 }
 
-// A long is compared where it lies. Both words of the other one are loaded.
+// A long is compared where it lies, with one that is in no register.
 void test_folded_long(StraightCode &code) {
     constexpr struct {
         int kind, length;
         bool holds;
-    } cases[] = {{JMP_LT, 21, false}, {JMP_GT, 19, true}, {JMP_EQ, 23, false}};
+    } cases[] = {{JMP_LT, 17, false}, {JMP_GT, 17, true}, {JMP_EQ, 19, false}};
     for (const auto &test : cases) {
         int64_t elements[] = {0, (7LL << 32) + 5};
         cattr user{};
