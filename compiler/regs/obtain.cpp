@@ -63,7 +63,7 @@ int _get_rd_int_oprnd(inst_attr *ia, const op_desc &op, bool is_dest) {
     jit_assert(is_op_int_kind(op));
     int reg = _query_int_oprnd(ia, op, false);
     if (reg < 0) {
-        reg = _search_free_ireg(ia, wished_registers(op), nullptr);
+        reg = _search_free_ireg(ia, wished_registers(op), &op);
         if (reg < 0) reg = _alloc_free_ireg(ia, ANY_REG, 0, &op, true);
         if (!is_dest) _load_int_oprnd(ia, reg, op);
         bind_operand(ia, reg, op);
