@@ -10,9 +10,18 @@
 // elsewhere.
 static uint32_t no_refuge(uint32_t regs) { return std::has_single_bit(regs) ? ESCAPE_REGS : 0; }
 
+// Where the next round of the loop wants it: it would have to come back.
+static bool stays_at_home(const inst_attr *ia, const op_desc &op, uint32_t regs) {
+    constexpr int SOON = 8;
+    const int home = is_op_local(op) ? query_init_int_oprnd(ia, op) : NO_REG_IDX;
+    return home >= 0 && home == query_int_oprnd(ia, op) && !(regs & ireg_mask(home)) &&
+           !is_lastuse_oprnd(op) && !is_read_by(ia, op.value, 1, SOON);
+}
+
 int read_operand(inst_attr *ia, const op_desc &op, uint32_t regs) {
-    return ireg_to_reg(regs == ANY_REG ? _get_rd_int_oprnd(ia, op)
-                                       : _set_rd_int_oprnd(ia, op, regs, no_refuge(regs)));
+    if (regs == ANY_REG) return ireg_to_reg(_get_rd_int_oprnd(ia, op));
+    if (stays_at_home(ia, op, regs)) return copy_operand(ia, op, VACANT_OP, regs);
+    return ireg_to_reg(_set_rd_int_oprnd(ia, op, regs, no_refuge(regs)));
 }
 
 int read_source(inst_attr *ia, const op_desc &op, cattr **slot, uint32_t regs) {
