@@ -20,6 +20,7 @@ enum CallPlace { NOT_HERE, OUTSIDE_LOOPS, IN_LOOP, IN_INNERMOST_LOOP };
 constexpr int LARGEST_CALLEE[] = {0, 24, 50, 80};    // records
 constexpr int LONGEST_CALLEE[] = {0, 24, 200, 200};  // bytes of bytecode; longer ones are not even read
 constexpr int LENGTH_OF_CALL = 7;                    // bytes of bytecode that take no more room than a call
+constexpr int LONGEST_LEAF = 32;                     // of a callee that calls nobody, see `may_take_leaf`
 
 constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
 
@@ -125,6 +126,17 @@ bool is_called_in_loop(const methodblock *mb) {
     return mb->compile_status & (MBSTATUS_CALLED_IN_LOOP | MBSTATUS_RECURSIVE);
 }
 
+// Outside loops, but some loop calls the method, maybe as one that it overrides.
+bool may_take_leaf(const inline_call *call, const methodblock *mb) {
+    if (call->place != OUTSIDE_LOOPS || call->site->attr & CALL_SELF) return false;
+    if (is_called_in_loop(mb)) return true;
+    const int slot = is_static(mb) ? 0 : mb->fb.u.offset;
+    const ClassClass *cb = mb->fb.clazz->superclass;
+    for (; slot > 0 && cb && slot < cb->cbMethodTableSize; cb = cb->superclass)
+        if (is_called_in_loop(cb->cbMethodTable->methods[slot])) return true;
+    return false;
+}
+
 // Outside loops, larger bodies cost more in compiling than the calls would: only what can be pasted in, or is
 // as short as its call, pays, unless a loop calls the method, or it calls itself.
 methodinformation *read_callee(Planner &p, const inline_call *call) {
@@ -136,9 +148,11 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
     const bool must_be_direct =
         only_pasted || (call->place == OUTSIDE_LOOPS && !is_self && !is_called_in_loop(p.minfo->mb) &&
                         !is_trivial_but_for_lock(p.minfo, call->site) && !is_short_static(call->site));
-    if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY) return nullptr;
-    if (mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]) || p.n_read > p.most_read)
-        return nullptr;
+    const bool is_long = mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]);
+    const bool may_be_leaf =
+        !only_pasted && mb->code_length <= LONGEST_LEAF && may_take_leaf(call, p.minfo->mb);
+    if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY && !may_be_leaf) return nullptr;
+    if ((is_long && !may_be_leaf) || p.n_read > p.most_read) return nullptr;
     methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
     if (callee) add_caller_minfo(p.minfo, callee, call->site->bb, call->site->bcidx);
     if (callee && !callee->defined_args) {
@@ -150,7 +164,8 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
         if (pastes_bodies(p.minfo, mb) && check_direct_inlinable(callee))
             callee->method_attrib |= MATTR_DIRECT_INLINABLE;
     }
-    return callee && must_be_direct && !Is_direct_inlinable_minfo(callee) ? nullptr : callee;
+    if (!callee || (may_be_leaf && !callee->callee_list)) return callee;
+    return is_long || (must_be_direct && !Is_direct_inlinable_minfo(callee)) ? nullptr : callee;
 }
 
 // ---- The choice
