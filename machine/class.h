@@ -151,8 +151,8 @@ struct ClassClass {
     uint16_t flags;
     uint16_t reserved;
     int32_t array_dimensions;
-    interfacetable *interfaces;  // never null; has a first entry at least, which names no interface when count is 0
-    void *cp_monitor;            // of the constant pool, made at its first use
+    interfacetable *interfaces;   // never null; its first entry is there even if count is 0, and names none
+    void *cp_monitor;             // of the constant pool, made at its first use
     const ClassClass *stored_as;  // the compiler's: elements of this class took an instance last
     const ClassClass *found_as;   // the compiler's: what another type test last found an instance to be
     void *host_reserved[2];

@@ -6,8 +6,8 @@
 // The thread's environment.
 #define GET_EE(reg) mov reg, fs:[0]; mov reg, [reg + REG_EE]
 
-// Pushes a last-frame record (runtime/runtime.h) and links it. `slot` is the address of the compiled code's return
-// address. Leaves the environment in `ee`.
+// Pushes a last-frame record (runtime/runtime.h) and links it. `slot` is the address of the compiled code's
+// return address. Leaves the environment in `ee`.
 #define PUSH_LAST_FRAME(slot, ee) \
     push 0; lea ee, slot; or ee, 1; push ee; \
     GET_EE(ee); push dword ptr [ee + EE_LAST_FRAME]; mov [ee + EE_LAST_FRAME], esp

@@ -19,8 +19,8 @@ namespace {
 
 constexpr int MOST_FRAMES = 3;  // places that build one
 
-// Neither the runtime nor anything that may wait for the machine is called from here. A long in a volatile field
-// goes through the frame.
+// Neither the runtime nor anything that may wait for the machine is called from here. A long in a volatile
+// field goes through the frame.
 bool does_without_frame(cattr *c) {
     bool is_light = memory_changed(c) != MEMORY_ALL && !Is_call_cattr(c) && !Is_UnResolve(c) &&
                     !Is_athrow_cattr(c) && !is_fp_type(GET_TYPE_DEST(c));

@@ -24,7 +24,8 @@ int32_t Java_Natives_sum(JniEnv *env, Object *, Object *array) {
 }
 
 void Java_Natives_fail(JniEnv *env, Object *, int32_t) {
-    env->functions->ThrowNew(env, env->functions->FindClass(env, "java/lang/IllegalStateException"), "native");
+    env->functions->ThrowNew(env, env->functions->FindClass(env, "java/lang/IllegalStateException"),
+                             "native");
 }
 
 // Calls Natives.back(n), which may call here again, or throw.

@@ -323,8 +323,7 @@ static int length_of(Compiler &compiler, Kind kind, int subop) {
     State state{};
     int length = 0;
     compiler.run(&state, PENTIUM_PRO, false, [&] {
-        for (int i : {0, 1})
-            compiler.emit({kind == INT2 ? INT1 : LONG1, OP_NEG, i, {i}, {true}, {}, false});
+        for (int i : {0, 1}) compiler.emit({kind == INT2 ? INT1 : LONG1, OP_NEG, i, {i}, {true}, {}, false});
         const uint8_t *start = compiler.ia->CP;
         compiler.emit({kind, subop, 2, {0, 1}, {false, true}, {}, false});
         length = compiler.ia->CP - start;

@@ -55,7 +55,8 @@ void test_longs() {
     }
 }
 
-// With other values below the operands. Leaves the unit with its full precision, which the C library's functions want.
+// With other values below the operands. Leaves the unit with its full precision, which the C library's
+// functions want.
 double x87_call(const void *routine, std::initializer_list<double> operands, int n_others) {
     const uint16_t own_precision = X87_CONTROL_WORD;
     const double others[] = {M_PI, -0.1, 1e300, 5e-324, -INFINITY, -0.0, 7};
