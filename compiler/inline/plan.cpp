@@ -130,7 +130,7 @@ bool is_called_in_loop(const methodblock *mb) {
 bool may_take_leaf(const inline_call *call, const methodblock *mb) {
     if (call->place != OUTSIDE_LOOPS || call->site->attr & CALL_SELF) return false;
     if (is_called_in_loop(mb)) return true;
-    const int slot = is_static(mb) ? 0 : mb->fb.u.offset;
+    const int slot = mb->fb.u.offset;
     const ClassClass *cb = mb->fb.clazz->superclass;
     for (; slot > 0 && cb && slot < cb->cbMethodTableSize; cb = cb->superclass)
         if (is_called_in_loop(cb->cbMethodTable->methods[slot])) return true;
