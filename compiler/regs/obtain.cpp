@@ -28,6 +28,7 @@ void _free_int_reg(inst_attr *ia, int reg, uint32_t invalid_regs, bool spill) {
     set_masks(s.hot, reg, false);
     if (!is_set(invalid_regs, reg)) return;
     if (is_op_local(op) && spill) _spillout_ireg(ia, reg, false);
+    if (ia->lost && is_op_local(op) && is_set(s.dirty, reg)) ia->lost[op.value] = 1;
     vacate_ireg(ia, reg);
 }
 

@@ -119,6 +119,7 @@ static memop memop_of_value(inst_attr *ia, const op_desc &op) {
         m.opm_type = OPM_REGISTER;
         m.reg = is_op_int_kind(op) ? int{ireg_to_reg(reg)} : reg;
     } else if (is_op_local(op)) {
+        jit_assert(!ia->lost || !is_op_int_kind(op) || !ia->lost[op.value]);
         m.breg = ESP;
         m.mem_class = LOCAL_LOAD;
     } else if (is_op_int_kind(op)) {
