@@ -1,6 +1,7 @@
 #include "sequences/sources.h"
 
 #include <bit>
+#include <span>
 
 #include "x86/moves.h"
 
@@ -10,12 +11,28 @@
 // elsewhere.
 static uint32_t no_refuge(uint32_t regs) { return std::has_single_bit(regs) ? ESCAPE_REGS : 0; }
 
+// A round of the loop does the same with the local several times: one way there and back costs less than a
+// copy for each.
+static bool is_wanted_often(const inst_attr *ia, const op_desc &local) {
+    constexpr int OFTEN = 3;
+    const bbattribute *bb = ia->BB_tbl[ia->current_bb];
+    const cattr *c = bb->code[ia->codeattr_idx];
+    const loopattribute *level = ia->minfo->loop_table[bb->loop_id]->inner[bb->nest_level];
+    int n = 0;
+    for (const bbattribute *in_loop : std::span(level->bb_table, level->n_bb))
+        for (cattr *other : operations(in_loop)) {
+            if (Get_OPC(other) != Get_OPC(c) || Get_SUBOP(other) != Get_SUBOP(c)) continue;
+            for_each_source(other, [&](const dunit *source) { n += words_of(source).has(local.value); });
+            if (n >= OFTEN) return true;
+        }
+    return false;
+}
+
 // Where the next round of the loop wants it: it would have to come back.
 static bool stays_at_home(const inst_attr *ia, const op_desc &op, uint32_t regs) {
-    constexpr int SOON = 8;
     const int home = is_op_local(op) ? query_init_int_oprnd(ia, op) : NO_REG_IDX;
     return home >= 0 && home == query_int_oprnd(ia, op) && !(regs & ireg_mask(home)) &&
-           !is_lastuse_oprnd(op) && !is_read_by(ia, op.value, 1, SOON);
+           !is_lastuse_oprnd(op) && !is_wanted_often(ia, op);
 }
 
 int read_operand(inst_attr *ia, const op_desc &op, uint32_t regs) {
