@@ -77,13 +77,16 @@ struct Block {
     static Readings readings_of(cattr *c, const dunit *value, const dunit *other) {
         Readings r;
         for_each_source(c, [&](const dunit *source) {
-            if (!words_of(source).overlap(words_of(value))) return;
+            const LocalWords read = words_of(source), old = words_of(value);
+            if (!read.overlap(old)) return;
             r.any = true;
             const bool is_whole = is_same_value(value, source);
             r.half |= !is_whole;
             r.fit &= (is_whole || (is_half(value, source) && Get_type_dunit(other) == QTYPE_LONG)) &&
                      (!is_literal(other) || takes_literal(c, source, other)) &&
-                     !overlap_shifted(words_of(dest_cattr(c)), words_of(other));
+                     (!is_local_dunit(other) ||
+                      !overlap_shifted(words_of(dest_cattr(c)),
+                                       {words_of(other).first + read.first - old.first, read.n}));
             r.last |= Get_lastuse_tag(tag_dunit(source));
         });
         return r;
