@@ -39,13 +39,13 @@ bool skip_empty_blocks(methodinformation *minfo) {
     bool changed = false;
     for (bbattribute *bb : reachable_blocks(minfo)) {
         for (int side = 0; side < 2 && bb->n_fwd_entry == 2; ++side) {
-            const int from = bb->fwd_entry[side], other = bb->fwd_entry[1 - side];
-            const int to = behind_empty_blocks(minfo, from);
-            if (to == from || from == other) continue;
-            if (to == other)
+            const int from = bb->fwd_entry[side], to = behind_empty_blocks(minfo, from);
+            if (to == bb->fwd_entry[1 - side])
                 keep_edge(minfo, bb, 1 - side);  // both ways meet: nothing is decided
-            else
+            else if (to != from)
                 redirect_edges(bb, from, to);
+            else
+                continue;
             changed = true;
         }
     }

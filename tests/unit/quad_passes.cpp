@@ -62,6 +62,8 @@ static const PassRow negations[] = {
 static const PassRow empty_blocks[] = {
     {"a branch whose ways meet", "iload_0 ifle 0 4 nop iload_1 ireturn",
      ONE_SLOT "LI8 = LI9 iload | LI8 = LI10 iload; UI0 = LI8 ireturn"},
+    {"both ways are the same one", "iload_0 ifle 0 3 iload_1 ireturn",
+     ONE_SLOT "LI8 = LI9 iload | LI8 = LI10 iload; UI0 = LI8 ireturn"},
 };
 
 static void take_copies_away(methodinformation *minfo) {
