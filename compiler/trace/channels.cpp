@@ -9,6 +9,7 @@
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
+#include <set>
 #include <string>
 
 #include "machine/link_vector.h"
@@ -49,7 +50,9 @@ void open_own(TraceChannel c, const char *name) {
 }  // namespace
 
 FILE *open_trace_file(const char *name, bool append) {
-    FILE *file = std::fopen(name, append ? "a" : "w");
+    static std::set<std::string> opened;
+    const bool is_first = opened.insert(name).second;
+    FILE *file = std::fopen(name, is_first && !append ? "w" : "a");
     if (file) fcntl(fileno(file), F_SETFL, O_APPEND);
     return file;
 }

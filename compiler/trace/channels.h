@@ -5,7 +5,7 @@
 
 constexpr uint32_t DEBUG_STATUS_BASE = 0x80000000;
 
-// Always writes at the end of the file, since several variables may name the same one.
+// Several variables may name the same file: each writes at its end, and only the first one empties it.
 FILE *open_trace_file(const char *name, bool append);
 // `name` is a file, or null. The order at start-up is DEBUG, GEN, IL, CODE, RT, MAP.
 void open_channel(TraceChannel c, const char *name);

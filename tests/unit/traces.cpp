@@ -53,8 +53,8 @@ static void one_file_for_several() {
     std::string file = in_folder("together");
     for (TraceChannel c : {TRACE_DEBUG, TRACE_GEN}) open_channel(c, nullptr);
     for (TraceChannel c : {TRACE_IL, TRACE_CODE}) open_channel(c, file.c_str());
-    open_compile_history(file.c_str(), false);
     print_file(trace_channel[TRACE_IL], "operations, ");
+    open_compile_history(file.c_str(), false);
     print_codefile("instructions, ");
     print_file(compile_history, "method, ");
     print_file(trace_channel[TRACE_IL], "operations");
