@@ -126,9 +126,8 @@ bool is_called_in_loop(const methodblock *mb) {
     return mb->compile_status & (MBSTATUS_CALLED_IN_LOOP | MBSTATUS_RECURSIVE);
 }
 
-// Outside loops, but some loop calls the method, maybe as one that it overrides.
-bool may_take_leaf(const inline_call *call, const methodblock *mb) {
-    if (call->place != OUTSIDE_LOOPS || call->site->attr & CALL_SELF) return false;
+// Some loop calls the method, maybe as one that it overrides.
+bool may_take_leaf(const methodblock *mb) {
     if (is_called_in_loop(mb)) return true;
     const int slot = mb->fb.u.offset;
     const ClassClass *cb = mb->fb.clazz->superclass;
@@ -149,8 +148,7 @@ methodinformation *read_callee(Planner &p, const inline_call *call) {
         only_pasted || (call->place == OUTSIDE_LOOPS && !is_self && !is_called_in_loop(p.minfo->mb) &&
                         !is_trivial_but_for_lock(p.minfo, call->site) && !is_short_static(call->site));
     const bool is_long = mb->code_length > (is_self ? 200 : LONGEST_CALLEE[call->place]);
-    const bool may_be_leaf =
-        !only_pasted && mb->code_length <= LONGEST_LEAF && may_take_leaf(call, p.minfo->mb);
+    const bool may_be_leaf = !only_pasted && mb->code_length <= LONGEST_LEAF && may_take_leaf(p.minfo->mb);
     if (must_be_direct && mb->compile_status & MBSTATUS_NOT_DIRECTLY && !may_be_leaf) return nullptr;
     if ((is_long && !may_be_leaf) || p.n_read > p.most_read) return nullptr;
     methodinformation *callee = gencode_analyze_callee(mb, p.minfo, p.ee, call->in->depth + 1);
