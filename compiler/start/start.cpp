@@ -67,8 +67,6 @@
 
 extern "C" uint32_t jit_small_object, jit_small_array;  // runtime/allocation.S
 
-static constexpr char BUILD_LEVEL[] = "KESTR-" BUILD_DATE;
-
 int vorl_compiler_version, vorl_java_version, vorl_java_minor_version;
 
 static void open_traces() {
@@ -80,7 +78,7 @@ static void open_traces() {
     open_channel(TRACE_RT, std::getenv("VORL_RTFILE"));
     open_channel(TRACE_MAP, std::getenv("VORL_MAPFILE"));
     set_trace_filters(std::getenv("VORL_FILECBNAME"), std::getenv("VORL_FILEMBNAME"),
-                      std::getenv("VORL_FILETHNAME"), BUILD_LEVEL);
+                      std::getenv("VORL_FILETHNAME"), "KESTR-" BUILD_DATE);
     open_mtrace_files(std::getenv("VORL_MTRACEFILE"), std::getenv("VORL_MTRACEBFILE"));
 }
 
@@ -167,7 +165,6 @@ extern "C" void jit_CompilerVersion(char *buf, int size) {
     std::strncpy(buf, JIT_VERSION, size);
     constexpr int end = sizeof JIT_VERSION - 1;
     if (size <= end + 1) return;
-    const char *dash = std::strrchr(BUILD_LEVEL, '-');
     buf[end] = '-';
-    std::strncpy(buf + end + 1, dash ? dash + 1 : BUILD_LEVEL, size - end - 1);
+    std::strncpy(buf + end + 1, BUILD_DATE, size - end - 1);
 }
