@@ -10,7 +10,7 @@
 //   VORL_GENFILE                  FILE: the method between the passes, its frame, its maps; also CODE and RT
 //   VORL_CODEFILE                 FILE: each operation and its machine code
 //   VORL_RTFILE                   FILE: what runtime and compile control do while the program runs
-//   VORL_ILFILE                   FILE: the method after each step
+//   VORL_ILFILE                   FILE: the method after each step; without one it goes to DEBUG or GEN
 //   VORL_MAPFILE                  FILE: the bytecode and line behind each address
 //   VORL_MTRACEFILE               FILE: nothing yet
 //   VORL_MTRACEBFILE              FILE: nothing yet

@@ -15,7 +15,7 @@ struct methodblock;
 // Each writes to the file that VORL_DEBUGFILE, VORL_ILFILE and so on name.
 enum TraceChannel {
     TRACE_DEBUG,  // what the passes meet and decide; CODE, GEN and RT write there, too, when it is open
-    TRACE_IL,     // the method after each step of an optimiser
+    TRACE_IL,     // the method after each step of an optimiser; without a file it goes to DEBUG or GEN
     TRACE_CODE,   // each operation with its registers and instructions
     TRACE_GEN,    // the method between the passes, its frame and its maps; CODE and RT write there, too
     TRACE_RT,     // what runtime and compile control do while programs run
