@@ -293,7 +293,7 @@ void BB_reg_initialize(inst_attr *ia, int bb) {
     jit_assert(block->reg_info);
     restore_register_info(ia, block->reg_info);
     const reg_info *home = home_state(ia, block);
-    std::copy_n((home ? home : block->reg_info)->curr_int_reg, NUMBER_OF_INT_WORK_REG, ia->init_int_reg);
+    if (home) std::copy_n(home->curr_int_reg, NUMBER_OF_INT_WORK_REG, ia->init_int_reg);
     ia->init_int_reg_status = home ? home->curr_int_reg_status : reg_status{};
     ia->INT_STACK_TOP = ia->FP_STACK_TOP = ia->TRACE_STACK_TOP = 0;
     if (ia->next_use) {

@@ -100,13 +100,13 @@ void pop_fp_cache_regs(inst_attr *ia, bool is_freturn);  // before a return: lea
 
 // ================ Questions. None emits code; -1: in no register.
 int query_int_oprnd(const inst_attr *ia, const op_desc &op);  // register that holds its current value
-int query_init_int_oprnd(const inst_attr *ia,
-                         const op_desc &op);  // register at the block's or its loop's entry
+// The register in which each round of the loop finds it; outside loops there is none.
+int query_init_int_oprnd(const inst_attr *ia, const op_desc &op);
 int query_fp_oprnd(const inst_attr *ia, const op_desc &op);
 int query_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);  // position assigned to it, loaded or not
 bool is_cached_int_oprnd(const inst_attr *ia, const op_desc &op);   // has a register, loaded or not
 bool is_cached_fp_oprnd(const inst_attr *ia, const op_desc &op);
-bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // at the block's entry
+bool is_initially_cached_int_oprnd(const inst_attr *ia, const op_desc &op);  // has such a register
 bool is_exception_live_local(const inst_attr *ia, int local);                // some handler may read it
 bool is_exit_live_local(const inst_attr *ia, int local);           // somebody may behind the current block
 bool is_entry_live_local(const inst_attr *ia, int bb, int local);  // ... from the block's start on

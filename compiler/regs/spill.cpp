@@ -37,8 +37,8 @@ int _swap_assoc_value_iregs(inst_attr *ia, int reg, uint32_t reg_bit) {
 
 // ================ Free registers
 
-// The register that the operand had at the block's entry, while it is free. In use, it is no candidate for
-// others.
+// The register in which the next round of the loop wants the operand, while it is free. In use, it is no
+// candidate for others.
 static int search_initial_ireg(const inst_attr *ia, uint32_t &reg_bit, const op_desc &op) {
     const int reg = query_init_int_oprnd(ia, op);
     if (reg < 0 || !is_set(reg_bit, reg)) return -1;
