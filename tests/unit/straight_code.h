@@ -43,7 +43,9 @@ struct StraightCode {
     void run(void *words, int processor, bool scheduled, Emit emit) {
         processor_type = processor;
         IS_CMOV_SUPPORTED = processor == PENTIUM_PRO;
-        wmem_rewind(c.minfo.wsid);
+        wmem_rewind(c.minfo.wsid);  // the tables of the run before lay there
+        ia->md.throws = {c.minfo.wsid, nullptr, 0, 0};
+        ia->md.lines.bytes = {c.minfo.wsid, nullptr, 0, 0};
         cs_method_init(ia);
         std::fill(spills.begin(), spills.end(), local_spill{});
         ia->flags = CG_NOT_SCHEDULED;
