@@ -276,8 +276,7 @@ static bool cut_load(memop *m, int subop) {
 
 void gen_iop1(inst_attr *ia, int subop, cattr **slot, const op_desc &dst, const op_desc &src) {
     memop m;
-    const bool is_loaded = memop_is_used(ia, src, slot) && memop_from_operand(ia, &m, src, slot);
-    const bool is_done = is_loaded && cut_load(&m, subop);
+    const bool is_loaded = memop_from_operand(ia, &m, src, slot), is_done = is_loaded && cut_load(&m, subop);
     const int reg = is_loaded ? memop_to_registers(ia, &m, ANY_REG) : change_operand(ia, src, dst);
     if (!is_done) apply1(ia, subop, reg);
     bind_result(ia, dst, reg);
