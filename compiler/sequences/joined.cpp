@@ -198,20 +198,20 @@ bool has_flags_of_operand(const inst_attr *ia, cattr **slot) {
         return false;
     const cattr *c = *before;
     const dunit *src1 = src1_cattr(c), *src2 = src2_cattr(c);
-    const int subop = Get_SUBOP(c), value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
+    const int value = is_literal(src2) ? get_int_immval(int_source(c, src2)) : 1;
     const auto is_loaded = [](const dunit *operand) { return tag_dunit(operand) & TAG_FROM_MEMORY; };
-    // The load of a byte or short may do what the mask wants.
-    const bool is_mask = subop == OP_AND && (value == 0xFF || value == 0xFFFF);
-    if (is_loaded(dest_cattr(c)) || (is_mask && is_loaded(src1))) return false;
-    // What is added to a loaded byte may go through an address.
-    if (subop == OP_ADD && !is_literal(src2) && is_loaded(src1)) return false;
-    if (value == 0 || is_literal(src1) || find_joined(ia, before).n_before) return false;
-    switch (subop) {
-        case OP_AND:
+    if (is_loaded(dest_cattr(c)) || value == 0 || is_literal(src1) || find_joined(ia, before).n_before)
+        return false;
+    switch (Get_SUBOP(c)) {
+        case OP_AND:  // the load of a byte or short may do what the mask wants
+            if (is_loaded(src1) && (value == 0xFF || value == 0xFFFF)) return false;
+            [[fallthrough]];
         case OP_OR:
         case OP_XOR:
             return value != -1;
-        case OP_ADD:
+        case OP_ADD:  // what is added to a loaded byte may go through an address
+            if (is_loaded(src1) && !is_literal(src2)) return false;
+            [[fallthrough]];
         case OP_SUB:  // in place: others may go through an address
             return is_same_value(dest_cattr(c), src1) ||
                    (is_literal(src2) && is_local_dunit(src1) && Get_lastuse_tag(tag_dunit(src1)));
