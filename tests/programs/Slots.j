@@ -77,6 +77,12 @@
     invokestatic Slots/swap(I)I
     bipush 29
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "words of a long that has moved by one"
+    ldc2_w 12884901893
+    lconst_0
+    invokestatic Slots/movedLong(JJ)I
+    sipush 158
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "doubles below and above"
     iconst_2
     invokestatic Slots/mixedStack(I)I
@@ -326,6 +332,29 @@ Handler:
     iload_0
     swap
     isub
+    ireturn
+.end method
+
+; 31 times the low word of a ^ b, and the high one. The int goes below the long, which moves over half of itself.
+.method static movedLong(JJ)I
+    .limit stack 8
+    .limit locals 5
+    lload_0
+    lload_2
+    lxor
+    iconst_1
+    dup_x2
+    pop
+    dup2
+    l2i
+    bipush 31
+    imul
+    istore 4
+    bipush 32
+    lushr
+    l2i
+    iload 4
+    iadd
     ireturn
 .end method
 

@@ -227,7 +227,8 @@ struct Block {
     // The last reader of what the copy reads, which may as well read the copy; or -1.
     int last_reader_beside(int copy) const {
         const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
-        if (!is_local_dunit(value)) return -1;
+        // Of two that share a word, the value loses it to the copy.
+        if (!is_local_dunit(value) || words_of(value).overlap(words_of(target))) return -1;
         if (Get_lastuse_tag(tag_dunit(value))) return copy;
         for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
             cattr *c = at(i);
