@@ -103,6 +103,8 @@ void note_last_uses(methodinformation *minfo, const dfq_attr *dfq, bbattribute *
     bb->attr &= ~BBATTR_DOUBLE_EXP;
     bb->attr2 &= ~BBATTR2_CALLS;
     if (bb->n_code == 0) return;
+    if (Is_ret_cattr(last_code_bbattr(bb)))  // it has no successors, but goes on behind any jsr
+        std::fill(live, live + bit_words(nbits), ~0u);
     bb->exit_live_locals = copy_set(minfo->wsid, live, nbits);
     walk_backward(minfo, dfq, bb, live, [&](int i) {
         cattr *c = bb->code[i];
