@@ -70,59 +70,63 @@ struct Block {
         return live_in_handlers(minfo).has_any(words_of(local));
     }
 
-    // How an operation reads `value`, and whether it can read `other` in its place.
-    struct Readings {
-        bool any = false, fit = true, last = false, half = false;
-    };
-    static Readings readings_of(cattr *c, const dunit *value, const dunit *other) {
-        Readings r;
+    // Whether the operation can read `other` wherever it reads `value`.
+    static bool can_read(cattr *c, const dunit *value, const dunit *other) {
+        bool fits = true;
         for_each_source(c, [&](const dunit *source) {
-            const LocalWords read = words_of(source), old = words_of(value);
-            if (!read.overlap(old)) return;
-            r.any = true;
-            const bool is_whole = is_same_value(value, source);
-            r.half |= !is_whole;
-            r.fit &= (is_whole || (is_half(value, source) && Get_type_dunit(other) == QTYPE_LONG)) &&
-                     (!is_literal(other) || takes_literal(c, source, other)) &&
-                     (!is_local_dunit(other) ||
-                      !overlap_shifted(words_of(dest_cattr(c)),
-                                       {words_of(other).first + read.first - old.first, read.n}));
-            r.last |= Get_lastuse_tag(tag_dunit(source));
-        });
-        return r;
-    }
-
-    static bool reads_as_index(cattr *c, const dunit *value) {
-        const dunit *index = index_of(c);
-        bool fits = index != nullptr;
-        for_each_source(c, [&](const dunit *source) {
-            fits &= (source == index) == words_of(source).overlap(words_of(value));
+            LocalWords read = words_of(source);
+            if (!read.overlap(words_of(value))) return;
+            fits &= is_same_value(value, source) || (is_half(value, source) && words_of(other).n == 2);
+            if (is_literal(other)) {
+                fits &= takes_literal(c, source, other);
+            } else {
+                read.first += data_dunit(other) - data_dunit(value);
+                fits &= !overlap_shifted(words_of(dest_cattr(c)), read);
+            }
         });
         return fits;
     }
 
-    // The position of the copy's last reader; the copy's own without one; or -1 when somebody may still read
-    // it behind a change of the original or behind the block.
-    int last_reader(int copy) const {
-        const dunit *value = dest_cattr(at(copy)), *original = src1_cattr(at(copy));
+    static bool reads_as_index(cattr *c, const dunit *value) {
+        const dunit *index = index_of(c);
+        bool fits = true;
+        for_each_source(c, [&](const dunit *source) {
+            fits &= source == index || !words_of(source).overlap(words_of(value));
+        });
+        return fits;
+    }
+
+    // The last operation behind the copy that reads `value`, if all that do can read `other` instead; the
+    // copy itself when there is none; or -1, also when somebody may read it behind the block.
+    int last_reader(int copy, const dunit *value, const dunit *other) const {
+        if (Get_lastuse_tag(tag_dunit(value))) return copy;
         const bool only_indexes = is_offset(at(copy));
+        LocalWords rest = words_of(value);  // what somebody may still read
+        const auto drop = [&](LocalWords words) {
+            while (rest.n > 0 && words.has(rest.first)) ++rest.first, --rest.n;
+            while (rest.n > 0 && words.has(rest.end() - 1)) --rest.n;
+        };
         int reader = copy;
-        if (Get_lastuse_tag(tag_dunit(value))) return reader;
-        for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
+        bool has_changed = false;  // one of the two
+        const int last_seen = end_of_search(copy);
+        for (int i = copy + 1; i < last_seen; ++i) {
             cattr *c = at(i);
             if (Get_REMOVED(c)) continue;
-            if (may_reach_handler(c) && is_handler_live(value)) return -1;
-            const Readings readings = readings_of(c, value, original);
-            if (!readings.fit || readings.half || (readings.any && only_indexes && !reads_as_index(c, value)))
+            if (may_reach_handler(c) && live_in_handlers(minfo).has_any(rest)) return -1;
+            for_each_source(c, [&](const dunit *source) {
+                if (!words_of(source).overlap(rest)) return;
+                reader = i;
+                if (Get_lastuse_tag(tag_dunit(source))) drop(words_of(source));
+            });
+            if (reader == i &&
+                (has_changed || !can_read(c, value, other) || (only_indexes && !reads_as_index(c, value))))
                 return -1;
-            if (readings.any) reader = i;
-            if (readings.last || is_same_value(value, dest_cattr(c))) return reader;
-            const LocalWords written = words_of(dest_cattr(c)), mine = words_of(value);
-            if (written.first <= mine.first && mine.first + mine.n <= written.first + written.n)
-                return reader;
-            if (written.overlap(words_of(value)) || written.overlap(words_of(original))) return -1;
+            const LocalWords written = words_of(dest_cattr(c));
+            drop(written);
+            if (rest.n == 0) return reader;
+            has_changed |= written.overlap(words_of(value)) || written.overlap(words_of(other));
         }
-        return -1;
+        return last_seen == bb->n_code && !live_at_exit(minfo, bb).has_any(rest) ? reader : -1;
     }
 
     // Moves what increments the original behind the copy's last reader, if nobody can tell.
@@ -209,40 +213,6 @@ struct Block {
         forward(sum, last);
     }
 
-    // Whether a word of the local is read behind the operation, before it is written anew.
-    bool is_read_behind(int position, const dunit *local) const {
-        if (Is_intry_bbattr(bb) && is_handler_live(local)) return true;
-        for (int word = words_of(local).first; word < words_of(local).end(); ++word) {
-            bool is_read = false, is_written = words_of(dest_cattr(at(position))).has(word);
-            for (int i = position + 1; i < bb->n_code && !is_read && !is_written; ++i) {
-                if (Get_REMOVED(at(i))) continue;
-                for_each_source(at(i), [&](const dunit *source) { is_read |= words_of(source).has(word); });
-                is_written = words_of(dest_cattr(at(i))).has(word);
-            }
-            if (is_read || (!is_written && live_at_exit(minfo, bb).has(word))) return true;
-        }
-        return false;
-    }
-
-    // The last reader of what the copy reads, which may as well read the copy; or -1.
-    int last_reader_beside(int copy) const {
-        const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
-        // Of two that share a word, the value loses it to the copy.
-        if (!is_local_dunit(value) || words_of(value).overlap(words_of(target))) return -1;
-        if (Get_lastuse_tag(tag_dunit(value))) return copy;
-        for (int i = copy + 1, last_seen = end_of_search(copy); i < last_seen; ++i) {
-            cattr *c = at(i);
-            if (Get_REMOVED(c)) continue;
-            if (may_reach_handler(c) && is_handler_live(value)) return -1;
-            const Readings readings = readings_of(c, value, target);
-            if (!readings.fit) return -1;
-            if (readings.half ? !is_read_behind(i, value) : readings.last) return i;
-            const LocalWords written = words_of(dest_cattr(c));
-            if (written.overlap(words_of(target)) || written.overlap(words_of(value))) return -1;
-        }
-        return -1;
-    }
-
     // The operation that makes what the copy reads, if it can write where the copy does; or null.
     cattr *producer(int copy) const {
         const dunit *value = src1_cattr(at(copy)), *target = dest_cattr(at(copy));
@@ -269,9 +239,14 @@ struct Block {
         return nullptr;
     }
 
-    bool calls_between(int first, int last) const {
-        return std::any_of(bb->code + first + 1, bb->code + last,
-                           [](const cattr *c) { return !Get_REMOVED(c) && Is_call_cattr(c); });
+    // Whether a copy that the readers up to `last` read gets the register of what it copies: a call between
+    // them would take it away, and the original's next value keeps it.
+    bool gets_register(int copy, int last) const {
+        const cattr *c = at(copy);
+        return last > copy && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c) &&
+               !words_of(dest_cattr(at(last))).overlap(words_of(src1_cattr(c))) &&
+               std::none_of(bb->code + copy + 1, bb->code + last,
+                            [](const cattr *other) { return !Get_REMOVED(other) && Is_call_cattr(other); });
     }
 
     // A local that an operation reads and writes goes on living.
@@ -298,8 +273,7 @@ struct Block {
         remove_record(at(copy));
     }
 
-    // The readers up to `last` read the copy, so that it gets the register of what it copies. A call between
-    // them would take that away.
+    // The readers up to `last` read the copy, so that it gets the register of what it copies.
     void take_over(int copy, int last) const {
         cattr *c = at(copy);
         const dunit value = *src1_cattr(c), copied = *dest_cattr(c);
@@ -347,20 +321,26 @@ int remove_local_copies(methodinformation *minfo) {
             cattr *c = bb->code[i];
             if (!is_copy(c)) continue;
             block.delay_increment(i);
-            if (const int last = block.last_reader(i); last >= 0) {
+            const dunit *value = src1_cattr(c), *copied = dest_cattr(c);
+            if (const int last = block.last_reader(i, copied, value); last >= 0) {
                 block.forward(i, last);
                 continue;
             }
-            const int beside = block.last_reader_beside(i);
+            // Of two that share a word, the value loses it to the copy.
+            if (!is_local_dunit(value) || words_of(value).overlap(words_of(copied))) continue;
+            const int beside = block.last_reader(i, value, copied);
             if (beside < 0) continue;
             if (cattr *producer = block.producer(i))
                 block.write_at_once(producer, i, beside);
-            else if (beside > i && GET_TYPE_SRC1(c) == GET_TYPE_DEST(c) && !block.calls_between(i, beside))
+            else if (block.gets_register(i, beside))
                 block.take_over(i, beside);
         }
-        for (int i = 0; i < bb->n_code; ++i)
-            if (is_offset(bb->code[i]))
-                if (const int last = block.last_reader(i); last > i) block.add_to_addresses(i, last);
+        for (int i = 0; i < bb->n_code; ++i) {
+            const cattr *c = bb->code[i];
+            if (!is_offset(c)) continue;
+            const int last = block.last_reader(i, dest_cattr(c), src1_cattr(c));
+            if (last > i) block.add_to_addresses(i, last);
+        }
         pass_wishes_back(bb, wishes);
     }
     return 0;
