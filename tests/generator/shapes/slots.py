@@ -15,6 +15,8 @@ ODD = {
         ("JJ", "lcmp"), ("DD", "dcmpg"), ("DD", "dcmpl"), ("FF", "fcmpg"), ("FI", "dup_x1 i2f fadd f2i iadd"),
         ("JI", "dup_x2 i2l ladd l2i iadd"), ("DI", "dup_x2 i2d dadd d2i iadd"), ("IF", "dup2 f2i iadd i2f fadd f2i iadd"),
         ("III", "dup2_x1 isub iadd iadd iadd"),
+        ("JI", "dup_x2 pop dup2 l2i i2l lxor iconst_4 iconst_3 ishl lushr l2i iadd"),
+        ("JI", "dup_x2 pop dup2 l2i dup_x2 pop iconst_4 iconst_3 ishl lushr l2i isub iadd"),
     ],
     "J": [
         ("IJ", "dup2_x1 l2i iadd i2l ladd"), ("DJ", "dup2_x2 l2d dadd d2l ladd"), ("FJ", "dup2_x1 l2f fadd f2l ladd"),
