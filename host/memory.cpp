@@ -29,6 +29,7 @@ constexpr std::chrono::milliseconds DEAR(1);  // as many small pages cost less
 constexpr uint32_t PIECE = 128 << 10;
 constexpr uint32_t LARGE_OBJECT = 16 << 10;   // from here on not from the thread's piece
 constexpr uint32_t LAST_RESERVE = 256 << 10;  // for the OutOfMemoryError itself and who handles it
+constexpr uint32_t LAST_PIECE = 16 << 10;     // what a thread takes of it at once: many may need some
 constexpr uint32_t HANDLER_ROOM = 4 << 10;    // what he finds at least, while the reserve lasts
 
 struct Memory {  // what is free of it
@@ -116,8 +117,9 @@ Memory next_piece() {
             return {start, end};
         }
     }
-    char *piece = from_heap(PIECE);
-    return {piece, piece ? piece + PIECE : nullptr};
+    const uint32_t size = making_error ? LAST_PIECE : PIECE;
+    char *piece = from_heap(size);
+    return {piece, piece ? piece + size : nullptr};
 }
 
 // Of an object with so many bytes behind its header.

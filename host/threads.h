@@ -72,8 +72,8 @@ inline Object *take_exception(ExecEnv *ee) {  // the pending one, 0 = none; noth
     return exception;
 }
 
-// Of an exception's stack trace: "Queens.place(Queens.java:12)"; "" beyond the last frame. Constructors of
-// the exception itself and `fillInStackTrace` are left out.
+// Of an exception's stack trace: "\tat Queens.place(Queens.java:12)"; "" beyond the last frame. Constructors
+// of the exception itself and `fillInStackTrace` are left out.
 std::string trace_line(Object *exception, int i);
 
 // ---- Memory. Cleared. When there is none: 0 and OutOfMemoryError.

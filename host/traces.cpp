@@ -140,7 +140,7 @@ std::string trace_line(Object *exception, int i) {
     printed = exception;
     if (i >= static_cast<int>(frames.size())) return "";
     const auto [mb, pc] = frames[i];
-    std::string text = dotted_name(mb->fb.clazz) + "." + mb->fb.name + "(";
+    std::string text = "\tat " + dotted_name(mb->fb.clazz) + "." + mb->fb.name + "(";
     if (mb->fb.access & ACC_NATIVE) return text + "Native Method)";
     text += mb->fb.clazz->source_file ? mb->fb.clazz->source_file : "Unknown Source";
     const int line = pc >= 0 ? line_of(mb, pc) : 0;

@@ -53,16 +53,18 @@ public class HeapSteps {
         System.out.println(text.length() + " " + (int) text.charAt(599999));
         check(arrays);
         System.out.println(new String("small ones still fit"));
-        Object[] chain = null;
-        try {
-            for (;;) {
-                Object[] next = new Object[500];
-                next[0] = chain;
-                chain = next;
+        for (int i = 0; i < 5; i++) {
+            Object[] chain = null;
+            try {
+                for (;;) {
+                    Object[] next = new Object[500];
+                    next[0] = chain;
+                    chain = next;
+                }
+            } catch (OutOfMemoryError e) {
+                chain = new Object[500];
+                System.out.println("who handles it has room, too: " + i);
             }
-        } catch (OutOfMemoryError e) {
-            chain = new Object[500];
-            System.out.println("who handles it has room, too");
         }
     }
 }

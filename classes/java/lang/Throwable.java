@@ -27,7 +27,7 @@ public class Throwable {
     /** Leaves out the frames of this exception's own constructors. */
     public native Throwable fillInStackTrace();
 
-    /** The frame at `depth`, newest first, like "Queens.place(Queens.java:12)"; null behind the last one. */
+    /** A line of the trace, newest first: "\tat Queens.place(Queens.java:12)"; null behind the last one. */
     private native String frame(int depth);
 
     public void printStackTrace() { printStackTrace(System.err); }
@@ -36,7 +36,7 @@ public class Throwable {
         synchronized (out) {
             out.println(this);
             String frame;
-            for (int i = 0; (frame = frame(i)) != null; i++) out.println("\tat " + frame);
+            for (int i = 0; (frame = frame(i)) != null; i++) out.println(frame);
         }
     }
 }
