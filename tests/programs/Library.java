@@ -268,6 +268,22 @@ public class Library {
             Check.that("started twice", false);
         } catch (IllegalThreadStateException e) {
         }
+
+        final boolean[] marks = new boolean[2];
+        Thread printer = new Thread() {
+            public void run() {
+                marks[0] = true;
+                System.out.println("who prints waits for the one who holds the stream");
+                marks[1] = true;
+            }
+        };
+        synchronized (System.out) {
+            printer.start();
+            while (!marks[0]) Thread.sleep(1);
+            Thread.sleep(50);
+            Check.that("printed in between", !marks[1]);
+        }
+        printer.join();
     }
 
     public static void main(String[] args) throws InterruptedException {

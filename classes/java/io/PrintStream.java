@@ -49,7 +49,7 @@ public class PrintStream extends OutputStream {
     }
 
     /** Plain text for the console needs neither bytes nor a line's copy. False: nothing is written yet. */
-    private native boolean show(OutputStream out, String s, boolean line);
+    private synchronized native boolean show(OutputStream out, String s, boolean line);
 
     private void text(String s) {
         if (show(out, s, false)) return;
