@@ -1,6 +1,9 @@
 // The range of an int, and the class that a reference must belong to, as fields, parameters and results
 // declare them; and what stores into arrays of references gain by it.
 //
+// A byte is a byte: source compilers convert what is stored, passed or returned, and the machine what C code
+// hands over.
+//
 // Whoever looks at the value again trusts the declared classes, too, but for interfaces: a class file may
 // pass any object for one, so a value of one is tested.
 
@@ -80,11 +83,10 @@ const ClassClass *class_pushed(const value_walk &walk, const cattr *c) {
 }
 
 int_range range_pushed(const cattr *c) {
-    if (Is_UnResolve(c) || !c->resolved) return {};
-    if (Get_OPC(c) != OPC_IINVOKE)
-        return range_of_type(*static_cast<const fieldblock *>(c->resolved)->signature);
-    const auto *mb = static_cast<const methodblock *>(c->resolved);
-    return range_of_type(std::strchr(mb->fb.signature, ')')[1]);
+    if (!c->resolved) return {};
+    return range_of_type(Get_OPC(c) == OPC_IINVOKE
+                             ? static_cast<const methodblock *>(c->resolved)->result_type
+                             : *static_cast<const fieldblock *>(c->resolved)->signature);
 }
 
 void enter_parameters(const methodinformation *minfo, known_facts &facts) {
