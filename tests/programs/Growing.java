@@ -413,6 +413,28 @@ public class Growing {
         return all;
     }
 
+    /** A loop inside sends each share on its trips. */
+    private static int tripsInside(double[] bases) {
+        int n = 0;
+        for (double x = share = 1; x < 1e300; x = share *= 8) {
+            for (int i = 0; i < bases.length; i++) {
+                if (x * bases[i] / bases[i] == x) n++;
+            }
+        }
+        return n;
+    }
+
+    /** What a loop adds up is read by the next one. */
+    private static int rests(double[] a) {
+        double sum = 0;
+        int n = 0;
+        for (int i = 0; i < a.length; i++) sum += a[i];
+        for (int i = 0; i < a.length; i++) {
+            if (sum - a[i] < Double.POSITIVE_INFINITY) n++;
+        }
+        return n;
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -461,7 +483,8 @@ public class Growing {
             + side(new double[] {1e-200, 1e-200}, 1e-200, 3e-200));
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
         System.out.println("trips" + trips(a, 1e200) + ", retries " + retries(4000, 2) + " " + retries(4000, 0.5)
-            + " " + corrections(4000, 2, 1e-9));
+            + " " + corrections(4000, 2, 1e-9) + ", inside " + tripsInside(new double[] {3, 1e200}) + " "
+            + rests(new double[] {1e308, 5e307, 5e307}));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

@@ -36,6 +36,7 @@ namespace {
 enum Fact {
     BEYOND,  // it may be beyond the range
     GROWN,   // rounds or calls have made it: what comes of it may well leave the range
+    ADDED,   // a loop has added it up
     N_LASTING,
     // Of what this block has computed:
     ORDINARY = N_LASTING,  // a constant: what is beyond the range compares with it as it would within
@@ -188,14 +189,18 @@ struct Ranges {
 
     void note_result(cattr *c) {
         bool beyond = can_leave_range(c) && !(c->quadruple.quad_flags2 & QF2_WITHIN_RANGE);
-        bool grown = Is_call_cattr(c) || changes_itself(c), sum = is_sum(c) || keeps_distance(c);
+        const bool carried = is_carried(dest_cattr(c));
+        bool grown = carried || Is_call_cattr(c) || changes_itself(c), added = carried && adds_up(c);
+        bool sum = is_sum(c) || keeps_distance(c);
         for_each_source(c, [&](const dunit *source) {
             beyond |= keeps_distance(c) && is(BEYOND, source);
+            added |= keeps_distance(c) && is(ADDED, source);
             grown |= has_grown(source);
             sum &= is(SUM, source) || !is(BEYOND, source);
         });
         note(BEYOND, GET_DEST(c), beyond);
         note(GROWN, GET_DEST(c), grown);
+        note(ADDED, GET_DEST(c), added);
         note(SUM, GET_DEST(c), sum);
         const double constant = Get_OPC(c) == OPC_DCONST ? constant_source(c, src1_cattr(c)).real : NAN;
         note(ORDINARY, GET_DEST(c), std::isnormal(constant));
@@ -231,8 +236,7 @@ struct Ranges {
                 return !compares_alike(c, source);
             default:
                 if (has_grown(source) && (brings_back(c) || scales(c))) return true;
-                // A loop's sum: what else is carried has the range.
-                return is_carried(source) && can_leave_range(c) && !adds_to(source, c);
+                return is(ADDED, source) && can_leave_range(c) && !adds_to(source, c);
         }
     }
 
