@@ -154,7 +154,8 @@ exit_sync_method_with_try_long:
 exit_sync exit_sync_method_with_try, NODE_WITH_TRY, save_integers, restore_integers
 exit_sync exit_sync_method_with_try_fp, NODE_WITH_TRY, save_float, restore_float
 
-// In: the object above the return address. Keeps all registers.
+// In: the object above the return address. Keeps all registers. Who leaves a monitor that is not his gets an exception,
+// whose trace begins here.
 .macro kept name, routine, fp
     .globl \name
 \name:
@@ -167,7 +168,10 @@ exit_sync exit_sync_method_with_try_fp, NODE_WITH_TRY, save_float, restore_float
     sub esp, X87_STATE_SIZE
     fnsave [esp]
     .endif
+    PUSH_LAST_FRAME([esp + 4 + \fp * X87_STATE_SIZE + 12], ecx)  // behind the first push
     call \routine
+    UNLINK_LAST_FRAME([esp], ecx, edx)
+    add esp, LAST_FRAME_SIZE
     .if \fp
     frstor [esp]
     add esp, X87_STATE_SIZE

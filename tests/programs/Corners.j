@@ -196,6 +196,7 @@ Next:
     putstatic Corners/sign Ljava/lang/Object;
     aload_0
     invokevirtual java/lang/Thread/join()V
+    invokestatic Corners/foreignMonitor()V
     invokestatic Check/done()V
     return
 .end method
@@ -268,6 +269,21 @@ Second:
     ifeq First
     iload_1
     ireturn
+.end method
+
+; The trace names the method that leaves a monitor of nobody.
+.method static foreignMonitor()V
+    .limit stack 2
+    .limit locals 0
+    .catch java/lang/IllegalMonitorStateException from begin to end using end
+begin:
+    ldc "monitor"
+    monitorexit
+    return
+end:
+    getstatic java/lang/System/out Ljava/io/PrintStream;
+    invokevirtual java/lang/Throwable/printStackTrace(Ljava/io/PrintStream;)V
+    return
 .end method
 
 .method static catchObject(I)I
