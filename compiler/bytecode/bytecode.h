@@ -23,7 +23,7 @@
 //   IINC                      index: local. index2: increment, signed
 //   ICONST ACONST             imm32: the value; null is 0
 //   LCONST FCONST DCONST      imm32: see below
-//   SCONST                    op1: pool entry. imm32: address of that entry
+//   SCONST                    op1: pool entry. imm32: address of that entry. resolved: string
 //   IOP1 ... DOP2 LOP15       index: SubOp
 //   F2I D2L                   index: OP_F2I, OP_D2L; OP_ROUND
 //   FCMP2 DCMP2               index: JMP_LT, unordered is -1; JMP_GT, unordered is 1
@@ -34,7 +34,8 @@
 //                             place in `jmp_table`, the others behind it
 //   GOTO                      type: GotoOp. op1: target block. index32, with a type: the block whose entry stack holds again
 //   JSR                       op1: target block. index32: place in `jsr_entry`
-//   IALOAD IASTORE            type: IaloadOp
+//   IALOAD IASTORE            type: IaloadOp. AASTORE, after pass 2: resolved: class of the elements that takes the value,
+//                             or null
 //   IGETFIELD ... APUTFIELD   op1: pool entry, or 0. resolved: field block
 //   IGETSTATIC ... APUTSTATIC index: pool entry, or 0. resolved: field block
 //   IINVOKE ... VINVOKE       type: InvokeOp. index: pool entry. index2: argument words | count << 8. resolved: method block.

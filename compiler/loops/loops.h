@@ -1,9 +1,9 @@
-// The loop optimiser, part of pass 2. It works on the stack form, on valid loops alone.
+// The loop optimiser, part of pass 2. It works on the stack form, and most of it on valid loops alone.
 //
 //   turn_loops.cpp   the test moves from the top of a loop to its bottom
 //   short_loops.cpp  loops of a few rounds become copies of their body
-//   array_fills.cpp  loops that fill an array become one operation
 //   not_chains.cpp   several NOTs become at most one, and none before a branch
+//   array_fills.cpp  loops that fill an array become one operation
 //   first_rounds.cpp the first round moves before a loop that repeats parts of it
 //   dag/             what the operations of a loop compute
 #pragma once
@@ -25,11 +25,11 @@ int reduce_not_chains(methodinformation *minfo);
 // blocks joined. 1: done.
 int loop_optimization(methodinformation *minfo);
 
-// Copies a loop's first round before it where that spares later rounds work. Needs entry pads. 1: done.
-int split_first_rounds(methodinformation *minfo);
-
 // Computes common values once, in each loop or outside it. 1: done.
 int common_loops(methodinformation *minfo);
+
+// Copies a loop's first round before it where that spares later rounds work. Needs entry pads. 1: done.
+int split_first_rounds(methodinformation *minfo);
 
 // The type of an IASTORE's elements, T_, when a fill can write them; else 0.
 int filled_type(const cattr *store);

@@ -5,6 +5,7 @@
 //     generate.cpp       stack slots become locals; operand_rules.cpp has the operands of each opcode
 //   simplify/        what is settled while compiling, and what nobody reads
 //     copies.cpp         copies and constants travel on; fold.cpp computes what they settle
+//     constants.h        what literals are worth, and where new constants lie
 //     dead_stores.cpp    what nobody reads goes
 //     known_ways.cpp     branches that are decided on a way to them are passed by
 //     neighbours.cpp     one test for the bounds of neighbouring elements

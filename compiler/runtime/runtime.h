@@ -20,7 +20,7 @@
 //   type_tests.cpp                casts, instanceof, stores into arrays
 //   array_copy.S                  copies between arrays
 //   arithmetic.S, .cpp            what the processor has no instruction for
-//   method_monitors.S, .cpp       monitors of synchronized methods
+//   method_monitors.S, .cpp       monitors, where the lock word alone does not decide
 //   replacement_bodies.S          methods of the class library, written by hand
 //   raise.S, java_exception.cpp   an exception becomes an object
 //   exceptions.cpp                ... and finds its handler

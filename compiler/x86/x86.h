@@ -1,5 +1,4 @@
-// The door of the encoder: instructions, frames, moves, jumps and throws. Knows no operations and no
-// registers' contents.
+// The door of the encoder: instructions, frames, moves, jumps and throws. Knows no registers' contents.
 //
 //   encode_*.cpp      the bytes of each instruction; instruction.cpp what they share
 //   emit_*.cpp        the same for code sequences: the best form, described to the scheduler

@@ -7,7 +7,7 @@
 //   write_back.cpp     the operations are written anew
 //   dump.cpp           texts
 //
-// Only the last one changes the method. The others say what becomes of each operation:
+// Only write_back.cpp changes the method. Those before it say what becomes of each operation:
 //
 //   n_replaced > 0   so many operations up to this one only make a value that is at hand: one load of the
 //                    node's `cacheidx` takes their place

@@ -1,6 +1,7 @@
 // Chains: which definitions reach a use of a local, and which uses a definition reaches.
 //
 //   reaching.cpp         builds them
+//   reference_lists.cpp  sets of definitions as sorted lists
 //   upkeep.cpp           keeps them while operations go, and follows them
 //   useless.cpp          drops what no effect depends on, checks that cannot fail, loops that only count
 //   register_wishes.cpp  a value is computed in the register where it will be wanted
