@@ -1,9 +1,9 @@
 // Monitors of objects: a thin lock in the object's lock word, or a record that the word names.
 //
-// Compiled code takes and releases thin locks by itself and never looks for waiters. So nobody writes the
-// word of a lock that another thread holds: who finds one waits by looking again, and makes it a record once
-// it has the lock. A record is also made when the count of entries outgrows its byte. It stays, so `wait`
-// does without: a program may have an object to wait on for each of its requests.
+// Compiled code takes thin locks by itself, and releases them without a look for waiters. So nobody writes
+// the word of a lock that another thread holds: who finds one waits by looking again, and makes it a record
+// once it has the lock. A record is also made when the count of entries outgrows its byte. It stays, so
+// `wait` does without: a program may have an object to wait on for each of its requests.
 //
 // An owner who leaves and enters again at once would keep all others out: none of their looks meets the
 // moment between. So they name the lock that they want, and whoever takes it next makes the record.

@@ -6,8 +6,8 @@
 // KESTR_DEBUG.
 #pragma once
 
-// Thrown by a failed assertion and by exhausted work memory, caught by compile control alone. What must be
-// undone on the way (locks, files) is held by guard objects.
+// Thrown by a failed assertion and by exhausted work memory, caught by compile control alone. Locks that
+// are held on the way belong to guard objects.
 struct AttemptAbandoned {
     const char *reason;
     bool for_good = false;  // no lower level can help: the method stays interpreted
