@@ -83,6 +83,12 @@
     invokestatic Slots/movedLong(JJ)I
     sipush 158
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "a word that waits for a branch in such a long"
+    ldc2_w 12884901893
+    lconst_0
+    invokestatic Slots/movedWord(JJ)I
+    bipush 99
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "doubles below and above"
     iconst_2
     invokestatic Slots/mixedStack(I)I
@@ -354,6 +360,36 @@ Handler:
     lushr
     l2i
     iload 4
+    iadd
+    ireturn
+.end method
+
+; 31 times the high word of a ^ b, then the low one and 1: here the low word is read behind the branch.
+.method static movedWord(JJ)I
+    .limit stack 8
+    .limit locals 5
+    lload_0
+    lload_2
+    lxor
+    iconst_1
+    dup_x2
+    pop
+    dup2
+    bipush 32
+    lushr
+    l2i
+    bipush 31
+    imul
+    istore 4
+    iload 4
+    ifeq NoHighWord
+    l2i
+    iadd
+    iload 4
+    iadd
+    ireturn
+NoHighWord:
+    l2i
     iadd
     ireturn
 .end method
