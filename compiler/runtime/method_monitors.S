@@ -86,7 +86,8 @@
     jmp 1b
 3:  mov eax, [edx + OBJ_LOCK]   // others have waited for long: the machine lets them in
 4:  xchg eax, edx
-    call enter_monitor_slowly   // (object, lock word)
+    GET_EE(ecx)
+    call enter_monitor_slowly   // (object, lock word, environment)
     jmp 1b
 .endm
 
@@ -120,7 +121,8 @@ enter_sync_family enter_sync_method_mp_with_try, NODE_WITH_TRY, 1
 2:  \save_result
     mov eax, ecx
     mov edx, [ecx + OBJ_LOCK]
-    call exit_monitor_slowly    // (object, lock word)
+    GET_EE(ecx)
+    call exit_monitor_slowly    // (object, lock word, environment)
     \restore_result
     ret
 .endm

@@ -8,8 +8,7 @@ static_assert(offsetof(MachineLink, wanted_lock) == 216);  // as method_monitors
 
 extern "C" {
 
-VREG void enter_monitor_slowly(Object *o, uint32_t lock_word) {
-    ExecEnv *ee = vm.current_ee();
+VREG void enter_monitor_slowly(Object *o, uint32_t lock_word, ExecEnv *ee) {
     if (lock_word & LOCK_INFLATED) {
         vm.monitors->enter_inflated(o, ee, lock_word);
     } else {
@@ -17,8 +16,7 @@ VREG void enter_monitor_slowly(Object *o, uint32_t lock_word) {
     }
 }
 
-VREG void exit_monitor_slowly(Object *o, uint32_t lock_word) {
-    ExecEnv *ee = vm.current_ee();
+VREG void exit_monitor_slowly(Object *o, uint32_t lock_word, ExecEnv *ee) {
     if (lock_word & LOCK_INFLATED) {
         vm.monitors->exit_inflated(o, ee, lock_word);
     } else {
