@@ -435,6 +435,13 @@ public class Growing {
         return n;
     }
 
+    /** What a loop has taken away, turned and changed in one place. */
+    private static double left(double[] a) {
+        double sum = 0;
+        for (int i = 0; i < a.length; i++) sum -= a[i];
+        return -sum - a[0];
+    }
+
     /** So many numbers that some lie in memory. */
     private static double crowd(double a, double b, double c, double d, double e, double f, double g, double h) {
         for (int i = 0; i < 700; i++) {
@@ -484,7 +491,7 @@ public class Growing {
         System.out.println("ways back " + waysBack(1, 2, 1) + " " + waysBack(3, 1024, 0) + " " + waysBack(1e-300, 1e100, 1));
         System.out.println("trips" + trips(a, 1e200) + ", retries " + retries(4000, 2) + " " + retries(4000, 0.5)
             + " " + corrections(4000, 2, 1e-9) + ", inside " + tripsInside(new double[] {3, 1e200}) + " "
-            + rests(new double[] {1e308, 5e307, 5e307}));
+            + rests(new double[] {1e308, 5e307, 5e307}) + " " + left(new double[] {1e308, 5e307, 5e307}));
         System.out.println("crowd " + crowd(1, 1, 1, 1, 1, 1, 1, 1));
     }
 }

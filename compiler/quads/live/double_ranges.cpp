@@ -236,7 +236,7 @@ struct Ranges {
                 return !compares_alike(c, source);
             default:
                 if (has_grown(source) && (brings_back(c) || scales(c))) return true;
-                return is(ADDED, source) && can_leave_range(c) && !adds_to(source, c);
+                return is(ADDED, source) && can_leave_range(c) && !(is_carried(source) && adds_to(source, c));
         }
     }
 
