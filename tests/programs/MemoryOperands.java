@@ -48,6 +48,21 @@ public class MemoryOperands {
         return s ^ c;
     }
 
+    // The index changes beside an element that waits for its product: its row is still wanted then.
+    static int besideRow(int[][] rows, int[] t, int n, int x) {
+        int sum = 0;
+        for (int k = 0; k < n; k++) {
+            int i = x & 7;
+            rows[0][0] = t[i];
+            int element = rows[k & 1][k & 3], other = t[i];
+            i = x + 2;
+            int product = element * x, mixed = other ^ i;
+            sum += product * 31 + mixed;
+            x += k;
+        }
+        return sum;
+    }
+
     static int[] elements = {1, 2, 3, -4, 5, -6, 7, 8};
     static long distance = 33;
 
@@ -146,6 +161,7 @@ public class MemoryOperands {
         System.out.println(halves(a, b) + " " + halves(b, a));
         int[] table = {3, 1 << 30, -4, 1, 5, -9, 2, 6};
         System.out.println(besideElements(table, 7, 1) + " " + besideElements(table, -1, 1 << 29));
+        System.out.print(besideRow(new int[][] {{1, 2, 3, 4}, table}, table, 9, 5) + " ");
         System.out.println(a.shifted(3) + " " + b.shifted(33));
         System.out.println(both(new MemoryOperands[] {a, b, a}, 0) + " " + both(new MemoryOperands[] {a, b, a}, 1));
         for (int i = 0; i < 8; i++) System.out.print(byLong(i) + " ");

@@ -99,26 +99,23 @@ bool may_wait(const Block &block, int position, cattr *c) {
     return passes;
 }
 
-// The load that the operation at `position` does itself, or -1.
-int load_within(const Block &block, int position) {
-    const dunit *value = nullptr;
-    for_each_source(block.at(position), [&](const dunit *source) {
-        if (tag_dunit(source) & TAG_FROM_MEMORY) value = source;
-    });
-    if (!value) return -1;
+// Where the value of a source that the operation at `position` takes from memory is loaded.
+int load_of(const Block &block, int position, const dunit *source) {
     do --position;
-    while (Get_REMOVED(block.at(position)) || !overlap(dest_cattr(block.at(position)), value));
+    while (Get_REMOVED(block.at(position)) || !overlap(dest_cattr(block.at(position)), source));
     return position;
 }
 
 // The same, and the address is still there. A float that becomes a double may be a load, too: `(double) f[i]`
 // waits with both.
 bool may_pass(const Block &block, int load, cattr *c) {
-    bool stays = true;
-    for_each_source(block.at(load), [&](const dunit *address) { stays &= !overlap(dest_cattr(c), address); });
-    if (!stays || !may_wait(block, load, c)) return false;
-    const int within = load_within(block, load);
-    return within < 0 || may_pass(block, within, c);
+    bool passes = may_wait(block, load, c);
+    for_each_source(block.at(load), [&](const dunit *address) {
+        passes = passes && !overlap(dest_cattr(c), address);
+        if (passes && tag_dunit(address) & TAG_FROM_MEMORY)
+            passes = may_pass(block, load_of(block, load, address), c);
+    });
+    return passes;
 }
 
 // The source of `user` that may take the value of `load` from memory, since nobody else wants it; or null.
@@ -177,9 +174,14 @@ void mark(cattr *load, cattr *user, dunit *reader) {
 
 // ---- `a[i + 1] ^ x + 2`: the slot of the index becomes that of the sum, too early for a load that waits
 
-bool names(cattr *c, const LocalWords &words) {
-    bool found = words_of(dest_cattr(c)).overlap(words);
-    for_each_source(c, [&](const dunit *source) { found |= words_of(source).overlap(words); });
+// The operation itself, or a load that it does in place: that may stand far before it.
+bool reads(const Block &block, int position, const LocalWords &words) {
+    bool found = false;
+    for_each_source(block.at(position), [&](const dunit *source) {
+        found |= words_of(source).overlap(words);
+        if (tag_dunit(source) & TAG_FROM_MEMORY)
+            found |= reads(block, load_of(block, position, source), words);
+    });
     return found;
 }
 
@@ -187,12 +189,10 @@ bool names(cattr *c, const LocalWords &words) {
 bool is_free(const Block &block, int slot, int first, int last) {
     const LocalWords words{slot, 1};
     for (int i = first; i < block.bb->n_code; ++i) {
-        cattr *c = block.at(i);
-        if (Get_REMOVED(c) || !names(c, words)) continue;
-        if (i <= last) return false;
-        bool is_read = words_of(dest_cattr(c)).n == 0;
-        for_each_source(c, [&](const dunit *source) { is_read |= words_of(source).overlap(words); });
-        return !is_read;
+        if (Get_REMOVED(block.at(i))) continue;
+        const bool is_written = words_of(dest_cattr(block.at(i))).overlap(words);
+        if (reads(block, i, words) || (is_written && i <= last)) return false;
+        if (is_written) return true;
     }
     return !live_at_exit(block.minfo, block.bb).has(slot);
 }
