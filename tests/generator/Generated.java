@@ -305,17 +305,18 @@ abstract class Generated {
     static void add(Thing t) { add(t == null ? -1 : t.own); }
 
     /**
-     * Its stack trace, too. Of a method that has called itself only the last frame counts: what calls itself at
-     * its end goes round in a loop.
+     * Its message and stack trace, too. Of a method that has called itself only the last frame counts: what
+     * calls itself at its end goes round in a loop.
      */
     static void add(Throwable e) {
         add(e.getClass().getName().hashCode());
         if (e instanceof StackOverflowError) return;  // wherever the stack ends
         java.io.ByteArrayOutputStream out = new java.io.ByteArrayOutputStream();
         e.printStackTrace(new java.io.PrintStream(out));
-        String text = out.toString(), before = "";
+        String text = out.toString(), before = null;
         for (int from = 0, to; (to = text.indexOf('\n', from)) >= 0; from = to + 1) {
-            String line = text.substring(from, to), method = line.substring(0, Math.max(line.indexOf('('), 0));
+            String line = text.substring(from, to),
+                   method = line.substring(0, Math.max(line.indexOf('('), 0));
             if (!method.equals(before)) add(line.hashCode());
             before = method;
         }
