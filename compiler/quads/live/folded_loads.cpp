@@ -190,9 +190,8 @@ bool is_free(const Block &block, int slot, int first, int last) {
     const LocalWords words{slot, 1};
     for (int i = first; i < block.bb->n_code; ++i) {
         if (Get_REMOVED(block.at(i))) continue;
-        const bool is_written = words_of(dest_cattr(block.at(i))).overlap(words);
-        if (reads(block, i, words) || (is_written && i <= last)) return false;
-        if (is_written) return true;
+        if (reads(block, i, words)) return false;
+        if (words_of(dest_cattr(block.at(i))).overlap(words)) return i > last;
     }
     return !live_at_exit(block.minfo, block.bb).has(slot);
 }
