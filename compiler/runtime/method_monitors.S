@@ -1,10 +1,9 @@
-// Monitors of synchronized methods, for hand-written code and for compiled code whose lock word is not simply free or
-// held.
+// Monitors, for hand-written code and where compiled code finds a lock word that is not simply free or held.
 //
 // The lock word of a free object holds nothing but its low byte. The owner counts further entries in bits 8 to 15 and
 // gives up with a plain store; only the first entry needs an atomic one. Everything else goes to the machine.
-// While the method runs, a node in its frame links the object to the frame's handler record, so that an exception
-// that leaves the method releases it.
+// While a synchronized method runs, a node in its frame links the object to the frame's handler record, so that an
+// exception that leaves the method releases it.
 
 #include "runtime/entry.h"
 

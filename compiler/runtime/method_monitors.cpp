@@ -1,4 +1,4 @@
-// Monitors of synchronized methods when the lock word alone does not decide (runtime/method_monitors.S).
+// Monitors when the lock word alone does not decide (runtime/method_monitors.S).
 
 #include <cstddef>
 
