@@ -149,8 +149,8 @@ FoldResult fold_branch(int kind, int64_t a, int64_t b) {
 }
 
 bool is_same_place(const Literal values[2]) {
-    return !is_literal(Get_memclass(values[0].u)) && Get_memclass(values[0].u) == MC_LOCAL &&
-           Get_memclass(values[1].u) == MC_LOCAL && values[0].u.d.data == values[1].u.d.data;
+    return Get_memclass(values[0].u) == MC_LOCAL && Get_memclass(values[1].u) == MC_LOCAL &&
+           values[0].u.d.data == values[1].u.d.data;
 }
 
 FoldResult fold_compare(const cattr *c, const Literal values[2]) {
