@@ -130,6 +130,15 @@ public class CommonValues {
         }
         return sum;
     }
+    static long skips(CommonValues p, int[] visited) {
+        long sum = 0;
+        for (int i = 0;; i++) {
+            visited[i]++;
+            if (p == null) continue;
+            sum += p.next.x + 1;
+            if (sum > 1) return sum;
+        }
+    }
     static int unused(CommonValues p, int[] a, int i) {
         try {
             int first = a[i];
@@ -592,6 +601,12 @@ public class CommonValues {
         System.out.println(diamond(17, 5, true) + " " + diamond(17, 5, false) + " " + p.loops(7));
         System.out.println(late(null, 1) + " " + late(null, 5) + " " + late(p, 1) + " " + count);
         int[] a = {7, 8, 9};
+        int[] visited = new int[3];
+        try {
+            skips(null, visited);
+        } catch (RuntimeException e) {
+            System.out.println(visited[2] + " " + e);
+        }
         System.out.println(unused(p, a, 1) + " " + unused(null, a, 1) + " " + unused(p, a, 2) + " " + unused(p, a, 3)
                            + " " + count);
         for (int i = -1; i < 4; i++) System.out.println(i + ": " + inHandler(a, i));

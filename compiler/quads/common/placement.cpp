@@ -148,13 +148,15 @@ struct Placement {
     }
 
     // On every way from here it is computed before anything above which it must not move. Those that go round
-    // for ever come first: they need not meet it, so they start without.
+    // for ever come first: they need not meet it, so they start without. What follows a reference does so
+    // everywhere: a loop may go round while that is null, until an exception ends it.
     void solve_safety() const {
         auto *ends = wmem_new<uint8_t>(g.minfo->wsid_local, g.minfo->n_bb);
         find_ways_out(ends);
         for (bool ending : {false, true}) {
+            const ExprSet start = ending ? g.movable & ~g.dereferences : 0;
             for (const bbattribute *bb : blocks())
-                if (ends[bb->bb_id] == ending) g.blocks[bb->bb_id].nd_safe = ending ? g.movable : 0;
+                if (ends[bb->bb_id] == ending) g.blocks[bb->bb_id].nd_safe = start;
             along_edges(from_the_end(g.minfo, g.order, g.n_order), [&](const bbattribute *bb) {
                 if (ends[bb->bb_id] != ending) return false;
                 df_data &d = g.blocks[bb->bb_id];
