@@ -118,6 +118,47 @@ public class SteadyElements {
         return s + a[n];
     }
 
+    private static volatile boolean done;
+
+    /** Another thread changes the element between two readings. There is no room to ask for it before the loop. */
+    static long difference(int[] far, byte[] a, byte[] b, byte[] c, byte[] d, byte[] e, int f, int g, int h, int i,
+                           int k, long l) {
+        long s = far[0];
+        for (int j = 0; j < b.length; j++) {
+            b[j]++;
+            s += (s + j) / l;
+            int first = far[0];
+            s += (s - j) / l;
+            a[far[0] - first]++;
+            b[f]++; b[g]++; b[h]++; b[i]++; b[k]++; c[f]++; c[g]++; c[h]++; c[i]++; c[k]++;
+            d[f]++; d[g]++; d[h]++; d[i]++; d[k]++; e[f]++; e[g]++; e[h]++; e[i]++; e[k]++;
+        }
+        return s;
+    }
+    static int changedNeighbours() throws InterruptedException {
+        final int[] far = {0};
+        byte[][] all = new byte[400][200];
+        Thread other = new Thread() {
+            public void run() {
+                while (!done) far[0] ^= 20000;
+            }
+        };
+        other.start();
+        for (int i = 0; i < 100; i++)
+            try {
+                difference(far, all[200], new byte[10000], new byte[5], new byte[5], new byte[5], 0, 1, 2, 3, 4, 3);
+            } catch (ArrayIndexOutOfBoundsException e) {
+                // or not, as the threads go
+            }
+        done = true;
+        other.join();
+        int n = 0;
+        for (int i = 0; i < all.length; i++)
+            for (int k = 0; k < 200; k++)
+                if (i != 200 && all[i][k] != 0) n++;
+        return n;
+    }
+
     private static final Case[] CASES = {
         new Case("crowded") { int run(int[][] t, int i, int n) { return crowded(t, n); } },
         new Case("asked") { int run(int[][] t, int i, int n) { return asked(i < 0 ? (Object) new int[] {7, 7} : t, n); } },
@@ -147,7 +188,7 @@ public class SteadyElements {
         return t;
     }
 
-    public static void main(String[] args) {
+    public static void main(String[] args) throws InterruptedException {
         String[] shapes = {"88888888", "8885", "8-88", "8=8=", "3888", "", "0888", "88=5-", "99999"};
         for (int c = 0; c < CASES.length; c++)
             for (int s = 0; s < shapes.length; s++) {
@@ -168,6 +209,7 @@ public class SteadyElements {
                     }
                 System.out.println(line);
             }
+        System.out.println(changedNeighbours());
     }
 }
 // run:

@@ -5,6 +5,7 @@
 // leaves i a counter.
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <span>
@@ -45,14 +46,16 @@ RoundValue value_of(const RoundValue *values, const cattr *c, const dunit *opera
     }
 }
 
-// The locals of a value; those of `minus` are subtracted. False: there are too many.
+// The locals of a sum. An element that stays the same is one of them even where it is subtracted again: only
+// who asks for it has it loaded once, and another thread may change it between two loads.
 struct Terms {
+    int first_steady;
     int16_t list[2 * RoundValue::MOST_TERMS];
     int n = 0;
 
     void add(int16_t term) {
         int16_t *opposite = std::find(list, list + n, -term);
-        if (opposite == list + n)
+        if (opposite == list + n || std::abs(term) > first_steady)
             list[n++] = term;
         else
             *opposite = list[--n];
@@ -65,14 +68,14 @@ struct Terms {
     }
 };
 
-RoundValue add_values(const RoundValue &a, const RoundValue &b, int sign) {
+RoundValue add_values(const Round &round, const RoundValue &a, const RoundValue &b, int sign) {
     const auto is_sum = [](const RoundValue &v) {
         return v.kind == RoundValue::SUM || v.kind == RoundValue::MIXED;
     };
     if (!is_sum(a) || !is_sum(b)) return UNKNOWN;
     const int64_t low = int64_t{a.low} + (sign > 0 ? b.low : -int64_t{b.high});
     const int64_t high = int64_t{a.high} + (sign > 0 ? b.high : -int64_t{b.low});
-    Terms terms;
+    Terms terms{round.first_steady};
     terms.add(a, 1);
     terms.add(b, sign);
     if (terms.n == 0) return sum(RoundValue::NO_LOCAL, low, high);
@@ -118,7 +121,7 @@ RoundValue result_of(Round &round, const RoundValue *values, const cattr *c) {
         return steady_value(round, c, source(src1_cattr(c)), source(src2_cattr(c)));
     if (Get_OPC(c) != OPC_IOP2 || (Get_SUBOP(c) != OP_ADD && Get_SUBOP(c) != OP_SUB))
         return range_of(values, c);
-    return add_values(source(src1_cattr(c)), source(src2_cattr(c)), Get_SUBOP(c) == OP_ADD ? 1 : -1);
+    return add_values(round, source(src1_cattr(c)), source(src2_cattr(c)), Get_SUBOP(c) == OP_ADD ? 1 : -1);
 }
 
 void follow(Round &round, RoundValue *values, const cattr *c) {
@@ -413,6 +416,7 @@ bool analyse_round(Round &round) {
     round.before = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
     round.end = wmem_new<RoundValue>(pool, n_locals + MOST_STEADY);
     round.inside = wmem_new<RoundValue>(pool, n_locals);
+    round.first_steady = n_locals;
     find_start(round);
     find_steady_loads(round);
 

@@ -24,7 +24,6 @@ static bool may_stay_the_same(const Round &round, const ArrayOrigins &origins, c
 
 void find_steady_loads(Round &round) {
     methodinformation *minfo = round.minfo;
-    round.first_steady = minfo->nlocals;
     if (round.level->level > 0) return;  // inner loops load their own
     round.reads = wmem_new<SteadyRead>(minfo->wsid_local, MOST_STEADY);
     ArrayOrigins origins;
