@@ -50,7 +50,7 @@ RoundValue value_of(const RoundValue *values, const cattr *c, const dunit *opera
 // who asks for it has it loaded once, and another thread may change it between two loads.
 struct Terms {
     int first_steady;
-    int16_t list[2 * RoundValue::MOST_TERMS];
+    int16_t list[2 * RoundValue::MOST_TERMS] = {};
     int n = 0;
 
     void add(int16_t term) {
