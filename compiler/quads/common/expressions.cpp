@@ -238,8 +238,8 @@ bool adjusts(const exprtable_entry &e, int load) {
     return is_loaded(e.src[0]) || (e.subop != OP_SUB && is_loaded(e.src[1]));
 }
 
-// The value that a store leaves where the load would find it. Smaller types than int are cut, so they don't
-// count.
+// The value that a store leaves where the load would find it. Elements of smaller types than int are cut, so
+// such types don't count.
 int16_t enter_store(const Walk &w, const cattr *c, const Value &stored, int weight) {
     exprtable_entry entry{};
     if (Is_putfield_cattr(c) || Is_putstatic_cattr(c)) {

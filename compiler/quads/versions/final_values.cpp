@@ -2,6 +2,8 @@
 //
 //     for (i = 0; i < n; i++) { a[i]++; k += 3; }   ->   k += 3 * n;
 //                                                        for (i = 0; i < n; i++) a[i]++;
+//
+// No handler finds what is computed too early: loops in try regions are never valid, so they have no copies.
 
 #include <span>
 
