@@ -9,6 +9,8 @@ mkdir -p "$root/build" 2>/dev/null && [[ -w $root/build ]] || {
     exit 1
 }
 
+trap 'trap - INT; kill -INT $$' INT  # an interrupted ninja ends as if the build had failed
+
 # Without it the Java compiler finds no file whose path has letters beyond English ones.
 [[ ${LC_ALL:-${LC_CTYPE:-$LANG}} == *[Uu][Tt][Ff]* ]] || export LC_ALL=C.UTF-8
 
