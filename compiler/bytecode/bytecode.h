@@ -28,7 +28,7 @@
 //   F2I D2L                   index: OP_F2I, OP_D2L; OP_ROUND
 //   FCMP2 DCMP2               index: JMP_LT, unordered is -1; JMP_GT, unordered is 1
 //   ICMP1 ICMP2 ACMP2         op1: target block. index: JumpKind
-//   ACMP1                     the same; type 0: with null; 1: the receiver's method with op2, 2: its class with that of op2
+//   ACMP1                     the same; type: Acmp1Op. op2: method, unless with null
 //   ICMOVE_I ... DCMOVE_I     index: JumpKind. Pops the two that are compared, the value if so, the value if not
 //   SWITCH                    type: SwitchOp. op1: low, or number of pairs. op2: high, or the pairs. index32: the default's
 //                             place in `jmp_table`, the others behind it
@@ -60,8 +60,8 @@
 //   EALOAD EASTORE            type: T_ of the element. index: that local. index2: offset, signed
 //   LDCTABLE                  type: T_ of the values. op1: their address. index32: how many
 //   MEMSET                    pops array, start, end. type: T_ of the elements. op1: value
-//   SYNCENTER SYNCEXIT        type 1: object in local op1; 2: class of method op1. index: number of the pair. index2: local of
-//                             the lock, two words
+//   SYNCENTER SYNCEXIT        type: SyncenterOp. op1: local or method. index: number of the pair. index2: local of the lock,
+//                             two words
 //   CHA_PATCH                 op1: target block. op2: method. index, index2: kinds
 //
 // Constants: a long or double in imm32 is 0 for 0, -1 for 1, a float also -2 for 2; any other number is the address of

@@ -212,8 +212,8 @@ void add_method_check(context &x, const char *what) {
 
 void add_null_compare(context &x) {
     const int type = Get_TYPE(x.c);
-    if (type == 1 || type == 2) {
-        add_method_check(x, type == 1 ? " MB check" : " CB check");
+    if (type != ACMP1_OP_NULL) {
+        add_method_check(x, type == ACMP1_OP_METHOD ? " MB check" : " CB check");
         return;
     }
     x.line.add("%-8s%-2s %4d%s", x.name, equality_text(Get_COMPARE(x.c)), Get_XCMP_TARGET(x.c),
@@ -269,9 +269,9 @@ void add_others(context &x) {
 void add_sync_enter(context &x) {
     const cattr *c = x.c;
     x.line.add("%-10s %4d id=%d", x.name, c->index2, c->index);
-    if (Get_TYPE(c) == 1) {
+    if (Get_TYPE(c) == SYNCENTER_OP_OBJECT) {
         x.line.add(" Object (%d)", c->op1);
-    } else if (Get_TYPE(c) == 2) {
+    } else if (Get_TYPE(c) == SYNCENTER_OP_CLASS) {
         const methodblock *mb = method_at(c->op1);
         x.line.add(" Class  (mb= %s/%s%s)", mb->fb.clazz->name, mb->fb.name, mb->fb.signature);
     } else {

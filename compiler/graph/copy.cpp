@@ -51,8 +51,6 @@ static void for_each_local(cattr *c, Visit visit) {
     }
 }
 
-constexpr int SYNCENTER_OP_OBJECT = 1;  // the object is in a local, else it is the class
-
 static void rename_locals(cattr *c, const local_name *names) {
     if (!names) return;
     if (Is_load_cattr(c) && names[c->index].constant) {

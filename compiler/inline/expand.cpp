@@ -127,8 +127,6 @@ bbattribute *add_followed_block(methodinformation *minfo, const bbattribute *lik
     return bb;
 }
 
-constexpr int SYNCENTER_OP_OBJECT = 1, SYNCENTER_OP_CLASS = 2;
-
 void write_lock(const Expansion &x, cattr *c, int opc, int id, int record) {
     c->attr = opc;
     c->index = id;
@@ -250,11 +248,11 @@ int write_guard(methodinformation *minfo, cattr **code, methodblock *mb, int loc
     std::copy_n(new_operations(minfo, 2), 2, code);
     int n = 0;
     if (option_word_b & B_NCHA) {  // without the class hierarchy the receiver's method is compared each time
-        constexpr int BY_METHOD = 1, BY_CLASS = 2;
-        const int way = option_word_b & (B_NUSE_MBCHECK | B_USE_2_STAGE_MBCHECK) ? BY_CLASS : BY_METHOD;
+        const bool by_class = option_word_b & (B_NUSE_MBCHECK | B_USE_2_STAGE_MBCHECK);
         code[n]->attr = OPC_ALOAD;
         code[n++]->index = local;
-        code[n]->attr = OPC_ACMP1 | way << 16;
+        code[n]->attr = OPC_ACMP1;
+        Set_TYPE(code[n], by_class ? ACMP1_OP_CLASS : ACMP1_OP_METHOD);
         code[n]->index = JMP_NE;
     } else {
         code[n]->attr = OPC_CHA_PATCH;

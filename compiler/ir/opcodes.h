@@ -55,7 +55,13 @@ enum OthersOp {
 };
 enum SwitchOp { SWITCH_OP_TABLE, SWITCH_OP_LOOKUP };
 enum IaloadOp { IALOAD_OP_I = 1, IALOAD_OP_A, IALOAD_OP_B, IALOAD_OP_S, IALOAD_OP_C, IALOAD_OP_UB };
+enum Acmp1Op {
+    ACMP1_OP_NULL,    // with null
+    ACMP1_OP_METHOD,  // the receiver's method with that in op2
+    ACMP1_OP_CLASS,   // its class with that of op2
+};
 enum MonitorOp { MONITOR_OP_ENTER, MONITOR_OP_EXIT };
+enum SyncenterOp { SYNCENTER_OP_OBJECT = 1, SYNCENTER_OP_CLASS };  // in local op1; of method op1
 enum InvokeOp {
     INVOKE_OP_STATIC = 1,
     INVOKE_OP_STATIC_QUICK,

@@ -95,9 +95,9 @@ void print_decided(const value_walk &walk, const cattr *branch, bool taken) {
         }
         return print_outcome(walk, n == 2 ? ", cmp2" : ", cmp1", target, taken);
     }
-    if (Get_TYPE(branch) != 0) {
+    if (Get_TYPE(branch) != ACMP1_OP_NULL) {
         const auto *mb = reinterpret_cast<const methodblock *>(branch->op2);
-        const bool is_class = Get_TYPE(branch) == 2;
+        const bool is_class = Get_TYPE(branch) == ACMP1_OP_CLASS;
         print_file(walk.minfo->il_file, "bbidx:%d codeidx:%d ACMP1_CHECK%s %s %s\n", bb, at,
                    is_class ? "CLASS" : "MB", is_class ? mb->fb.clazz->name : mb->fb.name,
                    (Get_COMPARE(branch) == JMP_EQ) == taken ? "EQ" : "NE");

@@ -160,15 +160,19 @@ bool compares_ints(const cattr *branch) {
            Get_COMPARE(branch) <= JMP_GE;
 }
 
-bool tests_for_null(const cattr *branch) { return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) == 0; }
+bool tests_for_null(const cattr *branch) {
+    return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) == ACMP1_OP_NULL;
+}
 
 // A test of the receiver's class or method before an inlined body.
-bool is_guard(const cattr *branch) { return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) != 0; }
+bool is_guard(const cattr *branch) {
+    return Get_OPC(branch) == OPC_ACMP1 && Get_TYPE(branch) != ACMP1_OP_NULL;
+}
 
 // Whether the guard finds what it wants in an object of this class.
 bool passes_guard(const cattr *guard, const ClassClass *cb) {
     const auto *mb = reinterpret_cast<const methodblock *>(guard->op2);
-    if (Get_TYPE(guard) == 2) return cb == mb->fb.clazz;
+    if (Get_TYPE(guard) == ACMP1_OP_CLASS) return cb == mb->fb.clazz;
     const unsigned slot = mb->fb.u.offset;
     return slot < cb->cbMethodTableSize && cb->cbMethodTable->methods[slot] == mb;
 }

@@ -135,8 +135,8 @@ bool expand_checked(Expansion &x) {
                 emit_class_check(x, x.bb->clazz->constantpool[x.c->index].clazz, QF2_AFTER_ALLOCATION);
             return true;
         case OPC_ACMP1:
-            if (Get_TYPE(x.c) != 1 && Get_TYPE(x.c) != 2) return false;
-            return expand_guard(x, Get_TYPE(x.c) == 1), true;
+            if (Get_TYPE(x.c) == ACMP1_OP_NULL) return false;
+            return expand_guard(x, Get_TYPE(x.c) == ACMP1_OP_METHOD), true;
         default:
             return false;
     }

@@ -438,7 +438,8 @@ static void generate_lock(const Generator &g) {
     cattr *c = g.c;
     const int locked = c->op1;
     set_quadruple(g, {QTYPE_LONG, OWN2}, {{QTYPE_OBJECT, LITERAL}}, RAISES_ANY);
-    if (Get_TYPE(c) == 1) return set_unit(src1_cattr(c)->u, MC_LOCAL, QTYPE_OBJECT, own_local(g, locked));
+    if (Get_TYPE(c) == SYNCENTER_OP_OBJECT)
+        return set_unit(src1_cattr(c)->u, MC_LOCAL, QTYPE_OBJECT, own_local(g, locked));
     set_unit(src1_cattr(c)->u, MC_IdxLITERAL, QTYPE_VMPTR, 0xFFFF);
     Set_IMM32(c, locked);
 }
