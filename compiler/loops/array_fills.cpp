@@ -113,13 +113,15 @@ void rewrite(methodinformation *minfo, bbattribute *body, const Fill &fill) {
     set_successors(minfo, body, {exit});
 }
 
+bool is_empty(const bbattribute *bb) { return std::all_of(bb->code, bb->code + bb->n_code, Is_nop_cattr); }
+
 bool fill_array(methodinformation *minfo, const loopinformation *loop) {
     const loopattribute *level = loop->inner[0];
     if (level->n_bb != 1 || !level->entry_pad) return false;
     bbattribute *body = level->bb_table[0];
     Fill fill;
     bbattribute *guard = only_predecessor(minfo, level->entry_pad);
-    if (!guard || level->entry_pad->n_code != 1 || !is_fill(body, &fill) ||
+    if (!guard || !is_empty(level->entry_pad) || !is_fill(body, &fill) ||
         !has_legal_start(minfo, guard, fill.counter) ||
         !passes_if_below_length(guard, fill, level->entry_pad->bb_id))
         return false;

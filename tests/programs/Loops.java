@@ -173,6 +173,19 @@ public class Loops {
         return i;
     }
 
+    /** The guard says nothing of the first store. */
+    private static int behindTheGuard(int[] a) {
+        int i = 0;
+        if (i < a.length) {
+            i++;
+            do {
+                a[i] = 0;
+                i++;
+            } while (i < a.length);
+        }
+        return i;
+    }
+
     private static int rows(int[][] a, int n) {
         int j = -1;
         for (int i = 0; i < a.length; i++) {
@@ -282,5 +295,11 @@ public class Loops {
             System.out.println("threw " + text(three, 3));
         }
         System.out.println(behindTheEnd(new int[7]));
+        System.out.println(behindTheGuard(new int[0]) + " " + behindTheGuard(new int[2]));
+        try {
+            System.out.println(behindTheGuard(new int[1]));
+        } catch (ArrayIndexOutOfBoundsException e) {
+            System.out.println("threw");
+        }
     }
 }
