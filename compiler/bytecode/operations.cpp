@@ -288,13 +288,6 @@ void translate_dup(traversal &t, int pc) {
 
 // ---- Jumps
 
-void note_transfer_point(traversal &t, int pc, bbattribute *target) {
-    transfer_point &tp = t.minfo->tpentry;
-    tp = {t.code + pc, t.bb, target, 0, {0, 0}, -1};
-    t.bb->attr2 |= BBATTR2_TRANSFER_JUMP;
-    target->attr2 |= BBATTR2_TRANSFER_TARGET;
-}
-
 // Gives the jump that has just been made its target.
 void aim_jump(traversal &t, int pc, int32_t offset) {
     cattr *c = t.bb->code[t.idx - 1];
@@ -310,7 +303,7 @@ void aim_jump(traversal &t, int pc, int32_t offset) {
     bbattribute *target_bb = t.minfo->bb_table[c->op1];
     if (!integer_compare) target_bb->attr |= BBATTR_PREFER_TARGET;
     const bool transfer_point = Is_transfer_point_minfo(t.minfo) && t.minfo->tpentry.code == t.code + pc;
-    if (transfer_point) note_transfer_point(t, pc, target_bb);
+    if (transfer_point) t.minfo->tpentry = {t.code + pc, t.bb, target_bb, 0, {0, 0}, -1};
     add_backward_branch(&t.regions, pc, target, transfer_point);
 }
 

@@ -132,7 +132,7 @@ static void duplicate_bbattr(const Copier &copier, const bbattribute *from, bbat
                                     BBATTR_WITHIN_TRY_RANGE | BBATTR_SET_TRY_REGION_NO;
     methodinformation *minfo = copier.minfo;
     bb->attr |= from->attr & ~NOT_COPIED;
-    bb->attr2 |= from->attr2 & ~(BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP);
+    bb->attr2 |= from->attr2;
     bb->mb = from->mb;
     bb->clazz = from->clazz;
     bb->scope = rename_scope(copier, from->scope);

@@ -76,7 +76,7 @@ bbattribute *add_entry_block(methodinformation *minfo) {
 constexpr uint32_t OF_FIRST_HALF = BBATTR_LOOP_BITS | BBATTR_HANDLER_ENTRY | BBATTR_TRY_START |
                                    BBATTR_JSR_ENTRY | BBATTR_SET_TRY_REGION_NO | BBATTR_STACK_BASE |
                                    BBATTR_ALIGN;
-constexpr uint32_t OF_SECOND_HALF = BBATTR2_TRANSFER_JUMP | BBATTR2_NOT_TAKEN;
+constexpr uint32_t OF_SECOND_HALF = BBATTR2_NOT_TAKEN;
 
 bbattribute *split_block(methodinformation *minfo, bbattribute *bb, int n) {
     bbattribute *rest = add_block(minfo, bb);

@@ -26,7 +26,7 @@ int behind_empty_blocks(const methodinformation *minfo, int id) {
     for (int i = 0; i < MOST_BLOCKS; ++i) {
         const bbattribute *bb = minfo->bb_table[id];
         if (bb->n_code == 0 || bb->n_fwd_entry != 1 || bb->attr & NEEDED ||
-            bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP | BBATTR2_JSR_RETURN) ||
+            bb->attr2 & BBATTR2_JSR_RETURN ||
             !std::all_of(bb->code, bb->code + bb->n_code,
                          [](const cattr *c) { return Is_nop_cattr(c) || Get_OPC(c) == OPC_GOTO; }))
             break;

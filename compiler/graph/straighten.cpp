@@ -41,7 +41,6 @@ const char *reason_to_end(const Straightening &s, const bbattribute *bb, const b
     if (any_in_loop && bb->nest_level != next->nest_level &&
         !(Is_invalidloop_bbattr(bb) && Is_invalidloop_bbattr(next)))
         return " (with different loop nests)\n";
-    if (next->attr2 & BBATTR2_TRANSFER_TARGET) return " (MMI Transference point)\n";
     return nullptr;
 }
 

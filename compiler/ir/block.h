@@ -94,8 +94,6 @@ enum BbAttr : uint32_t {
 enum BbAttr2 : uint32_t {
     BBATTR2_ENDS_IN_THROW = 0x01,  // on every path
     BBATTR2_PASSES_CALL = 0x02,    // on every path
-    BBATTR2_TRANSFER_TARGET = 0x04,
-    BBATTR2_TRANSFER_JUMP = 0x08,
     BBATTR2_JSR_RETURN = 0x10,  // the block behind a jsr
     BBATTR2_CALLS = 0x20,       // holds an operation that calls out
     BBATTR2_RARE_PATH = 0x40,   // laid out behind the others

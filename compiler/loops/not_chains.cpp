@@ -56,7 +56,7 @@ bool begins_with_test(const bbattribute *bb) {  // of a boolean; no loop may beg
         BBATTR_LOOP_ENTRY_POINT | BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNERMOST_ENTRY_POINT;
     const cattr *c = bb->code[0];
     return Get_OPC(c) == OPC_ICMP1 && (Get_COMPARE(c) == JMP_EQ || Get_COMPARE(c) == JMP_NE) &&
-           !(bb->attr & ENTRY) && !(bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP));
+           !(bb->attr & ENTRY);
 }
 
 // The block tests itself what it makes last, and leaves the next one to the other ways that lead there.

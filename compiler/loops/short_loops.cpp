@@ -44,10 +44,9 @@ bool writes(const cattr *c, int local) {
 
 // `int n = 6;`, and nothing else writes it.
 bool is_constant(const methodinformation *minfo, int local, int *value) {
-    if (local < minfo->mb->args_size) return false;
+    if (Is_transfer_point_minfo(minfo) || local < minfo->mb->args_size) return false;
     const cattr *constant = nullptr;
     for (const bbattribute *bb : reachable_blocks(minfo)) {
-        if (bb->attr2 & BBATTR2_TRANSFER_TARGET) return false;  // other blocks have run before
         for (int i = 0; i < bb->n_code; ++i) {
             if (!writes(bb->code[i], local)) continue;
             int place = i;
@@ -118,7 +117,7 @@ bool find_start(const methodinformation *minfo, const bbattribute *pad, int loca
         }
         const bbattribute *from = nullptr;
         if (bb->n_bwd_entry != 1 || bb->attr & (BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY) ||
-            bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
+            bb->attr2 & BBATTR2_JSR_RETURN)
             return false;
         for (const bbattribute *other : reachable_blocks(minfo))
             if (std::count(other->fwd_entry, other->fwd_entry + other->n_fwd_entry, bb->bb_id)) from = other;
@@ -205,7 +204,6 @@ bool is_short(const methodinformation *minfo, ShortLoop &loop) {
     auto *holds = wmem_new<uint8_t>(minfo->wsid_local, minfo->n_bb);
     int n_code = 0;
     for (const bbattribute *bb : std::span(level->bb_table, level->n_bb)) {
-        if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
         holds[bb->bb_id] = 1;
         n_code += bb->n_code;
         if (std::any_of(bb->code, bb->code + bb->n_code, Is_invoke_cattr)) return false;

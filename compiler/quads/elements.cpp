@@ -11,12 +11,11 @@ static bool makes_array(const cattr *c) {
 }
 
 ArrayOrigins find_array_origins(const methodinformation *minfo) {
+    // The locals come from a frame of the interpreter, which has done more than the blocks show.
+    if (Is_transfer_point_minfo(minfo)) return {};
     bool makes_arrays = false;
-    for (const bbattribute *bb : reachable_blocks(minfo)) {
-        // The locals come from a frame of the interpreter, which has done more than the blocks show.
-        if (bb->attr2 & BBATTR2_TRANSFER_TARGET) return {};
+    for (const bbattribute *bb : reachable_blocks(minfo))
         makes_arrays |= std::any_of(bb->code, bb->code + bb->n_code, makes_array);
-    }
     if (!makes_arrays) return {};
     int32_t *of = wmem_new<int32_t>(minfo->wsid_local, minfo->nlocals);  // 0: nothing yet
     // Some parameters come without an operation.

@@ -81,8 +81,7 @@ bool solve(Reaching &r) {
     const bbattribute *entry = minfo->bb_table[0];
     for (int i = 1; i < entry->n_fwd_entry; ++i) std::fill_n(r.in[std::abs(entry->fwd_entry[i])], words, ~0u);
     for (const bbattribute *bb : reachable_blocks(minfo))
-        if (bb->attr2 & (BBATTR2_JSR_RETURN | BBATTR2_TRANSFER_TARGET))
-            std::fill_n(r.in[bb->bb_id], words, ~0u);
+        if (bb->attr2 & BBATTR2_JSR_RETURN) std::fill_n(r.in[bb->bb_id], words, ~0u);
     for (int v = 0; v < r.n_variables; ++v) {
         for (int d = r.first[v], later = 0; d >= 0; d = r.definitions[d].next) {
             const int bb = block_of(r.definitions[d].at);

@@ -61,7 +61,6 @@ int Nullcheck_Init(methodinformation *minfo, void *, FlowT *flow, int, EqnT *eqn
             std::fill_n(gen, bit_words(nbits), 0);
             std::fill_n(kill, bit_words(nbits), ~0u);
         }
-        flow[bb->bb_id].visited = (bb->attr2 & BBATTR2_TRANSFER_TARGET) != 0;
     }
     // Nobody knows what happened before these.
     const bbattribute *entry = minfo->bb_table[0];

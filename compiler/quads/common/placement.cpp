@@ -63,7 +63,7 @@ void find_local_sets(Commoning &g, const bbattribute *bb) {
 bool starts_anew(const Commoning &g, int block) {
     const bbattribute *bb = g.minfo->bb_table[block];
     if (Is_attr_bbattr(bb, BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY) ||
-        bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
+        bb->attr2 & BBATTR2_JSR_RETURN)
         return true;
     const bbattribute *entry = g.minfo->bb_table[0];
     return std::any_of(entry->fwd_entry, entry->fwd_entry + entry->n_fwd_entry,

@@ -80,8 +80,6 @@ uint32_t *find_held(methodinformation *minfo, const Locks &locks, const int32_t 
     std::fill_n(held, minfo->n_bb, ~0u);
     const bbattribute *entry = minfo->bb_table[0];
     for (int i = 0; i < entry->n_fwd_entry; ++i) held[std::abs(entry->fwd_entry[i])] = 0;
-    for (const bbattribute *bb : reachable_blocks(minfo))
-        if (bb->attr2 & BBATTR2_TRANSFER_TARGET) held[bb->bb_id] = 0;
     along_edges(in_order(minfo, order, n_order), [&](const bbattribute *bb) {
         const uint32_t out = locks.after(bb, held[bb->bb_id]);
         bool changed = false;

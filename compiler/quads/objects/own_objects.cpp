@@ -134,9 +134,7 @@ bool unite(Makers *into, const Makers *with, int n) {
     return changed;
 }
 
-bool is_entered_from_outside(const bbattribute *bb) {
-    return bb->attr & BBATTR_HANDLER_ENTRY || bb->attr2 & BBATTR2_TRANSFER_TARGET;
-}
+bool is_entered_from_outside(const bbattribute *bb) { return bb->attr & BBATTR_HANDLER_ENTRY; }
 
 // `visit` sees each operation before it takes effect.
 template <typename Visit>

@@ -412,7 +412,6 @@ bool walk(Pass &p) {
         bbattribute *bb = p.minfo->bb_table[p.blocks[i]];
         if (bb->n_code == 0 || Is_unreach_bbattr(bb)) continue;
         const bool goes_on = switches().between_blocks && previous && bb->n_bwd_entry == 1 &&
-                             !(bb->attr2 & BBATTR2_TRANSFER_TARGET) &&
                              std::find(previous->fwd_entry, previous->fwd_entry + previous->n_fwd_entry,
                                        bb->bb_id) != previous->fwd_entry + previous->n_fwd_entry;
         if (!goes_on) {
@@ -439,15 +438,13 @@ int find_ends(methodinformation *minfo, void *pass, FlowT *flow, int, EqnT *eqn)
             for (int local = words.first; local < words.end(); ++local) set_bit(ended + local * n_words, i);
     }
     for (const bbattribute *bb : reachable_blocks(minfo)) {
-        FlowT &f = flow[bb->bb_id];
-        uint32_t *kill = set_of(f.kill, n);
+        uint32_t *kill = set_of(flow[bb->bb_id].kill, n);
         for (const cattr *c : operations(bb)) {
             if (Get_OPC(c) == OPC_JSR) std::fill_n(kill, n_words, ~0u);
             const LocalWords written = words_of(dest_cattr(c));
             for (int local = written.first; local < written.end(); ++local)
                 for (int i = 0; i < n_words; ++i) kill[i] |= ended[local * n_words + i];
         }
-        f.visited = !!(bb->attr2 & BBATTR2_TRANSFER_TARGET);
     }
     // Nothing is known where the method, a handler or a subroutine begins.
     const bbattribute *entry = minfo->bb_table[0];

@@ -22,8 +22,7 @@ constexpr int MOST_COPIES = 2;
 static bool is_plain(const bbattribute *bb) {
     constexpr uint32_t SPECIAL = BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY | BBATTR_LOOP_ENTRY_POINT |
                                  BBATTR_LOOP_INNER_ENTRY_POINT | BBATTR_LOOP_INNERMOST_ENTRY_POINT;
-    return !(bb->attr & SPECIAL) &&
-           !(bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP | BBATTR2_JSR_RETURN));
+    return !(bb->attr & SPECIAL) && !(bb->attr2 & BBATTR2_JSR_RETURN);
 }
 
 static bool copies_int(const cattr *c) {

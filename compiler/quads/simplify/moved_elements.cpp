@@ -33,7 +33,7 @@ struct Moved {
 
 bool is_entered_from_anywhere(const bbattribute *bb) {
     return Is_attr_bbattr(bb, BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY) ||
-           bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN);
+           bb->attr2 & BBATTR2_JSR_RETURN;
 }
 
 // The only block that leads to each one, where there is no other.

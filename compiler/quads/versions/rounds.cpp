@@ -214,7 +214,7 @@ void find_start(Round &round) {
         const uint32_t has_other_ways = BBATTR_HANDLER_ENTRY | BBATTR_JSR_ENTRY;
         const bbattribute *bb = minfo->bb_table[to];
         if (n_edges != 1 || std::find(chain, chain + n, from) != chain + n || bb->attr & has_other_ways ||
-            bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_JSR_RETURN))
+            bb->attr2 & BBATTR2_JSR_RETURN)
             break;
         chain[n++] = from;
         to = from->bb_id;

@@ -201,11 +201,7 @@ bool is_versionable(const loopinformation *loop, int i) {
     if (!Is_valid_loop(loop)) return false;
     const loopattribute *level = loop->inner[i];
     int n_operations = 0;
-    for (int i = 0; i < level->n_bb; ++i) {
-        const bbattribute *bb = level->bb_table[i];
-        if (bb->attr2 & (BBATTR2_TRANSFER_TARGET | BBATTR2_TRANSFER_JUMP)) return false;
-        n_operations += bb->n_code;
-    }
+    for (int i = 0; i < level->n_bb; ++i) n_operations += level->bb_table[i]->n_code;
     return n_operations <= MOST_OPERATIONS && !(level->bwd_entry->attr2 & BBATTR2_RARE_PATH);
 }
 
