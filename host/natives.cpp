@@ -116,12 +116,13 @@ void enlarge(NativeCall &c) { c.result->ref = enlarge_array(c.ref(0), c.i(1), c.
 
 // ---- java/lang/System
 
-// References of another element type are copied one by one, up to the first that does not fit.
+// References of another element type are copied one by one, up to the first that does not fit. Each is read
+// once: another thread may put something else there behind the test.
 void copy_references(NativeCall &c, Object **from, Object **to, int count, ClassClass *type) {
     for (int i = 0; i < count; ++i) {
-        if (from[i] && !is_kind_of(class_of_object(from[i]), type))
-            return c.fail("java/lang/ArrayStoreException");
-        to[i] = from[i];
+        Object *o = from[i];
+        if (o && !is_kind_of(class_of_object(o), type)) return c.fail("java/lang/ArrayStoreException");
+        to[i] = o;
     }
 }
 

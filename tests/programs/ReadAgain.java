@@ -2,7 +2,7 @@
 // run: VORL_COMPILEOPT=NENTRYPAD
 // run: VORL_COMPILEOPT=LOOPCOMMONING
 // Memory that another thread changes all the time is read again and again: whatever is made of one reading must fit it.
-// An index that was tested before it changed would write far outside of the array.
+// An index that was tested before it changed would write far outside of the array, and a reference might be no String.
 public class ReadAgain extends Thread {
     static final int FAR = 1 << 28;
     static volatile boolean done;
@@ -10,13 +10,16 @@ public class ReadAgain extends Thread {
     int[] places = {3, 3};
     double real = 3;
     static double size;
+    Object[] things = {"text"};
 
     public void run() {
         while (!done) {
             at = places[1] = FAR;
             real = value = 5;
+            things[0] = this;
             at = places[1] = 3;
             real = value = 3;
+            things[0] = "text";
         }
     }
 
@@ -65,6 +68,14 @@ public class ReadAgain extends Thread {
         return wrong != 0;
     }
 
+    static boolean copies(ReadAgain o, Object[] strings) {
+        try {
+            System.arraycopy(o.things, 0, strings, 0, 1);
+        } catch (ArrayStoreException noString) {
+        }
+        return strings[0] == o;
+    }
+
     static void access(int kind, ReadAgain o, int[] a) {
         try {
             switch (kind) {
@@ -81,11 +92,13 @@ public class ReadAgain extends Thread {
         ReadAgain o = new ReadAgain();
         o.start();
         int[] a = new int[8], pair = new int[2];
+        String[] strings = new String[1];
         int wrong = 0;
         for (long end = System.currentTimeMillis() + 500; System.currentTimeMillis() < end;)
             for (int i = 0; i < 4000; i++) {
                 access(i & 3, o, a);
                 if (differs(o) || mixes(o) || differs(o, pair) || compares(o) || readsInside(o)) wrong++;
+                if (copies(o, strings)) wrong++;
             }
         done = true;
         o.join();
