@@ -310,9 +310,10 @@ struct instgenattribute_md {
 
     int16_t current_sp_offset;  // esp less its value at method entry; at most 4
 
-    bool frame_is_late;    // blocks build it, not the prologue: x86/late_frame.cpp
-    bool without_frame;    // the code at CP runs before it is built
-    bool frame_is_missed;  // such code has used more than it may
+    bool frame_is_late;     // blocks build it, not the prologue: x86/late_frame.cpp
+    bool touches_at_entry;  // ... but the prologue makes sure that there is room
+    bool without_frame;     // the code at CP runs before it is built
+    bool frame_is_missed;   // such code has used more than it may
 };
 
 struct local_spill {

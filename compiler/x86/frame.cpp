@@ -83,12 +83,24 @@ void align_method_entry_point(inst_attr *ia, const methodblock *, int glue_size)
     _gen_align(ia, glue_size + BACKPATCH_ENTRY_SIZE, METHOD_ALIGNMENT);
 }
 
+// Touches the stack ahead of the frame, while a fault can still be reported. Who calls nobody lives on what
+// its caller touched. The zone without access is wider than what a small frame leaves out.
+static void touch_stack(inst_attr *ia) {
+    const int size = get_frame_size(ia), missing = size + current_sp_offset_ia_md(ia);
+    const bool is_small_leaf = ia->minfo->n_invoke == 0 && size < 0x400;
+    for (int page = size < 0x1000 ? 2 : 1; page <= 2 && !is_small_leaf; ++page)
+        _gen_cmp_gr_mm(ia, ESP | REG_UNTRACKED, ESP, -0x1000 * page - missing);
+}
+
 void gen_prologue(inst_attr *ia, int *glue_size) {
     ia->md.current_sp_offset = 0;
     const int length = gen_invoker_entry_glue(ia, *glue_size);
     if (*glue_size == 0) *glue_size = length;
     gen_backpatch_entry(ia);
-    if (ia->pass == 1 || !ia->md.frame_is_late) gen_frame(ia);
+    if (ia->pass == 1 || !ia->md.frame_is_late)
+        gen_frame(ia);
+    else if (ia->md.touches_at_entry)
+        touch_stack(ia);
     if (ia->md.frame_is_late) continue_at_sp_offset(ia, 0);
 }
 
@@ -96,11 +108,7 @@ void gen_prologue(inst_attr *ia, int *glue_size) {
 
 void gen_frame(inst_attr *ia) {
     gen_frame_allocate(ia);
-    // Touches the stack ahead, while a fault can still be reported. Who calls nobody lives on what its caller
-    // touched. The zone without access is wider than what a small frame leaves out.
-    const bool is_small_leaf = ia->minfo->n_invoke == 0 && get_frame_size(ia) < 0x400;
-    for (int page = get_frame_size(ia) < 0x1000 ? 2 : 1; page <= 2 && !is_small_leaf; ++page)
-        _gen_cmp_gr_mm(ia, ESP | REG_UNTRACKED, ESP, -0x1000 * page);
+    if (ia->pass == 1 || !ia->md.touches_at_entry) touch_stack(ia);
     if (ia->mb->fb.access & ACC_SYNCHRONIZED) monitorEnter(ia);
 }
 

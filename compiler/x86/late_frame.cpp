@@ -5,12 +5,17 @@
 // them to the others lead through blocks that *build the frame* and that nothing else leads to. What is
 // reached so never comes back, so each place of the code knows where esp stands.
 //
+// Where the stack ends, Java finds out at a call. So a method that has changed memory by the time it builds
+// its frame, and does more before it calls, touches the stack at its entry all the same.
+//
 // Whether the registers suffice shows only in the first pass of code generation, which therefore counts both:
 // the frame at the method's entry and the late one. If a block has wanted more, the second pass builds the
 // frame at the entry.
 
+#include <algorithm>
 #include <utility>
 
+#include "ir/call_site.h"
 #include "ir/effects.h"
 #include "x86/frame.h"
 #include "x86/instruction.h"
@@ -91,6 +96,37 @@ bool settle(methodinformation *minfo) {
     return changed;
 }
 
+// Whoever goes on from the first to the second calls a method on the way, which is inlined by now.
+bool calls_inlined(const bbattribute *first, const bbattribute *second) {
+    const inline_scope *scope = first->scope;
+    while (scope && scope != second->scope) scope = scope->outer;
+    return scope != second->scope;
+}
+
+// Something may happen from here on before the method calls.
+bool acts_before_call(const methodinformation *minfo, const bbattribute *bb) {
+    for (const cattr *c : operations(bb)) {
+        if (Is_invoke_cattr(c)) return false;
+        if (memory_changed(c) || may_raise(c)) return true;
+    }
+    return !std::all_of(bb->fwd_entry, bb->fwd_entry + bb->n_fwd_entry,
+                        [&](int next) { return calls_inlined(bb, minfo->bb_table[next]); });
+}
+
+bool needs_room_at_entry(const methodinformation *minfo) {
+    const bbattribute *frames[MOST_FRAMES];
+    int n = 0;
+    for (const bbattribute *bb : reachable_blocks(minfo))
+        if (bb->attr2 & BBATTR2_BUILDS_FRAME && acts_before_call(minfo, bb)) frames[n++] = bb;
+    for (const bbattribute *bb : reachable_blocks(minfo)) {
+        if (!is_frameless(bb) || std::none_of(bb->code, bb->code + bb->n_code, memory_changed)) continue;
+        if (std::any_of(frames, frames + n,
+                        [bb](const bbattribute *frame) { return !calls_inlined(bb, frame); }))
+            return true;
+    }
+    return false;
+}
+
 // Gives their number.
 int mark_where_frame_begins(methodinformation *minfo) {
     int n = 0;
@@ -110,7 +146,7 @@ int mark_where_frame_begins(methodinformation *minfo) {
 void build_frame_at_entry(inst_attr *ia) {
     for (bbattribute *bb : reachable_blocks(ia->minfo))
         bb->attr2 &= ~(BBATTR2_NO_FRAME | BBATTR2_BUILDS_FRAME);
-    ia->md.frame_is_late = ia->md.frame_is_missed = false;
+    ia->md.frame_is_late = ia->md.touches_at_entry = ia->md.frame_is_missed = false;
 }
 
 void choose_place_of_frame(inst_attr *ia) {
@@ -124,7 +160,8 @@ void choose_place_of_frame(inst_attr *ia) {
         n_frames = mark_where_frame_begins(minfo);
     }
     ia->md.frame_is_late = 0 < n_frames && n_frames <= MOST_FRAMES;
-    if (!ia->md.frame_is_late) build_frame_at_entry(ia);
+    if (!ia->md.frame_is_late) return build_frame_at_entry(ia);
+    ia->md.touches_at_entry = needs_room_at_entry(minfo);
 }
 
 void miss_frame(inst_attr *ia, bool is_argument) {

@@ -105,6 +105,15 @@ public class EarlyReturns {
         return depth(counter, end) + 1;
     }
 
+    // Who does not find room for its frame has not begun.
+    void visit(int[] counter) {
+        counter[0]++;
+        if (value < 0) return;
+        counter[1]++;
+        visit(counter);
+        calls++;
+    }
+
     public static void main(String[] args) {
         System.out.println(ackermann(2, 9) + " " + looping(200, 3));
         System.out.println(many(0x123456789L, 9, 4, 7, -5) + " " + many(1, 0, 2, 1, 77L << 40));
@@ -126,6 +135,12 @@ public class EarlyReturns {
             depth(counter, null);
         } catch (StackOverflowError e) {
             System.out.println(counter[0] > 1000);
+        }
+        int[] visits = {0, 0};
+        try {
+            new EarlyReturns(0, null).visit(visits);
+        } catch (StackOverflowError e) {
+            System.out.println(visits[0] - visits[1]);
         }
     }
 }
