@@ -178,9 +178,12 @@ static int copy_word(inst_attr *ia, const Source &word) {
 // The flags of a - b for the conditions lt and ge.
 static void compare_pairs(inst_attr *ia, SourcePair *a, SourcePair *b) {
     const int high = copy_word(ia, a->high);
-    move_to_register(ia, &a->low);
-    emit_alu(ia, gen_cmp, a->low.value, &b->low);
+    // `a[i] < i`: b may lie in a register of a's address, which is held until both have been compared.
+    const bool is_held = a->low.form == Source::REGISTER;
+    const int low = is_held ? a->low.value : copy_word(ia, a->low);
+    emit_alu(ia, gen_cmp, low, &b->low);
     emit_alu(ia, gen_sbb, high, &b->high);
+    if (!is_held) release(ia, low);
     release(ia, high);
 }
 

@@ -121,6 +121,17 @@ public class MemoryOperands {
         return l < t[(int) l] ? a ^ b * c ^ d * e : a * b ^ c * d ^ e;
     }
 
+    // Nothing else is compared with the element, and the register of the index is the one to go.
+    static int belowIndex(long[] t, int[] order) {
+        int n = 0;
+        for (int i = 0; i < order.length; i++) {
+            int k = order[i];
+            if (t[k] < k) n++;
+            n += k;
+        }
+        return n;
+    }
+
     // So is the address when the second half of the long comes.
     static int placeItself(long[] t, long l, int a) {
         int b = a * 3, c = a ^ 2, d = a + 3, e = a - 5, f = a | 7;
@@ -147,6 +158,7 @@ public class MemoryOperands {
         short[] steps = {3, 1, 5, 9, 2};
         long[] next = {3, 0, 5, 2}, places = {-1, -1, -1, -1, -1, -1, -1, -1};
         for (int i = 0; i < 4; i++) System.out.println(besideIndex(steps, i) + " " + besideLong(i, 3, 4, next, i));
+        System.out.println(belowIndex(next, new int[] {3, 1, 0, 2, 3, 1}));
         System.out.print(placeItself(places, 3, 20));
         for (int i = 0; i < 8; i++) System.out.print(" " + places[i]);
         System.out.println();
