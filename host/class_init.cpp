@@ -1,5 +1,6 @@
 // Runs static initialisers: once a class, superclass first, other threads waiting for the one that runs it.
 
+#include <algorithm>
 #include <condition_variable>
 #include <cstring>
 #include <mutex>
@@ -68,6 +69,19 @@ bool run_initializer(ClassClass *cb, ExecEnv *ee) {
 }
 
 }  // namespace
+
+void skip_initializer(ClassClass *cb) {
+    const auto is_string_constant = [](const fieldblock &fb) {
+        return fb.access & ACC_STATIC && *fb.signature == 'L' && fb.u.static_value;
+    };
+    const auto runs = [](const methodblock &mb) { return strcmp(mb.fb.name, "<clinit>") == 0; };
+    if (cb->superclass && !is_initialized(cb->superclass)) return;
+    if (std::any_of(cb->fields, cb->fields + cb->fields_count, is_string_constant)) return;
+    if (std::any_of(cb->methods, cb->methods + cb->cbMethodsCount, runs)) return;
+    set_primitive_type(cb);
+    cb->init_state = DONE;
+    cb->flags |= CCF_INITIALIZED;
+}
 
 bool init_class(ClassClass *cb, ExecEnv *ee) {
     if (is_initialized(cb)) return true;

@@ -78,6 +78,7 @@ ClassClass *define(const char *name, const std::vector<uint8_t> &data, ExecEnv *
         interfaces.push_back(interface);
     }
     link_class(cb, interfaces.data());
+    skip_initializer(cb);
     if (class_Class) cb->object_methods = class_Class->cbMethodTable;
     publish(cb);
     return cb;

@@ -45,6 +45,9 @@ void check_code(const ClassClass *cb, const methodblock *mb);
 // BadClass.
 void link_class(ClassClass *cb, ClassClass **interfaces);
 
+// A class is initialised at once where nothing would run: compiled code need not ask then.
+void skip_initializer(ClassClass *cb);
+
 // ---- Descriptors
 bool is_field_signature(const char *text);                 // a whole one
 bool is_method_signature(const char *text, int *n_words);  // argument words, the receiver not counted
