@@ -17,8 +17,8 @@
 namespace {
 
 // What passes have said of a loop and would have to say again.
-constexpr uint32_t KEPT_LOOPINFO = LOOPINFO_WITH_DUPGATE_NEST | LOOPINFO_CONTROLLER_DUPLICATED |
-                                   LOOPINFO_WITH_MMI_TRANSFER_POINT | LOOPINFO_MOVABLE_TRANSFER_POINT;
+constexpr uint32_t KEPT_LOOPINFO =
+    LOOPINFO_WITH_DUPGATE_NEST | LOOPINFO_WITH_MMI_TRANSFER_POINT | LOOPINFO_MOVABLE_TRANSFER_POINT;
 
 constexpr int MOST_LEVELS = 32;
 

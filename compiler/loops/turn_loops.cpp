@@ -4,10 +4,11 @@
 //                     \-> exit                              \-> exit          \-> exit
 //
 // The gate is a copy of the test, met once; the pad is an empty block for what later passes take out of the
-// loop. With several tests in a row, all are copied. A loop that begins with something else gets only its
-// pad.
+// loop. With several tests in a row, all are copied. A valid loop that begins with something else gets only
+// its pad.
 
 #include <algorithm>
+#include <span>
 
 #include "ir/block_numbers.h"
 #include "loops/loops.h"
@@ -25,34 +26,42 @@ struct Level {
 
     bool holds(int number) const {
         const bbattribute *bb = minfo->bb_table[number];
-        return Is_inloop_bbattr(bb) && bb->loop_id == loop->id && bb->nest_level <= attribute->level;
+        if (!Is_inloop_bbattr(bb)) return false;
+        if (bb->loop_id == loop->id) return bb->nest_level <= attribute->level;
+        const loopinformation *inner = minfo->loop_table[bb->loop_id];
+        while (inner && inner != loop) inner = inner->outside;
+        return inner;
     }
     // The block lies in no inner level.
-    bool is_own(const bbattribute *bb) const { return bb->nest_level == attribute->level; }
+    bool is_own(const bbattribute *bb) const {
+        return bb->loop_id == loop->id && bb->nest_level == attribute->level;
+    }
 };
 
 // The side of the branch that stays in the loop; -1: the block is no test that may leave the loop.
 int staying_side(const Level &level, const bbattribute *bb) {
     if (bb->n_fwd_entry != 2 || !branch_of(bb) || !level.is_own(bb)) return -1;
+    if (Is_intry_bbattr(bb) || bb->attr2 & BBATTR2_JSR_RETURN) return -1;
     const bool stays[] = {level.holds(bb->fwd_entry[0]), level.holds(bb->fwd_entry[1])};
     return stays[0] == stays[1] ? -1 : stays[1];
 }
 
 // A round ends in a jump to the tests that nothing but they would need.
 bool jumps_back(const Level &level) {
-    for (const bblist *node = level.attribute->pre_entry; node; node = node->next)
-        if (level.holds(node->bb->bb_id) && node->bb->n_fwd_entry == 1) return true;
-    return false;
+    const auto jumps = [&](const bbattribute *bb) {
+        return bb->n_fwd_entry == 1 && bb->fwd_entry[0] == level.attribute->ent;
+    };
+    return std::any_of(level.attribute->bb_table, level.attribute->bb_table + level.attribute->n_bb, jumps);
 }
 
 // Collects the tests with which each round begins. Returns their number.
 int find_tests(const Level &level, int32_t *tests) {
-    if (!jumps_back(level)) return 0;
     int n = 0, n_code = 0;
     for (int next = level.attribute->ent;;) {
         const bbattribute *bb = level.minfo->bb_table[next];
         const int stays = staying_side(level, bb);
         if (stays < 0 || std::find(tests, tests + n, next) != tests + n) return n;
+        if (n == 0 && !jumps_back(level)) return 0;
         if ((n_code += bb->n_code) > MOST_OPERATIONS) return n;
         tests[n++] = next;
         next = bb->fwd_entry[stays];
@@ -72,7 +81,7 @@ void redirect_entry(const Level &level, int to) {
 bool turn_level(const Level &level, int32_t *tests) {
     methodinformation *minfo = level.minfo;
     const int n_tests = find_tests(level, tests), entry = level.attribute->ent;
-    if (n_tests == 0 && level.attribute->entry_pad) return false;
+    if (n_tests == 0 && (level.attribute->entry_pad || !Is_valid_loop(level.loop))) return false;
     const bbattribute *first = minfo->bb_table[entry];
 
     int body = entry, gate = 0;
@@ -96,15 +105,11 @@ bool turn_level(const Level &level, int32_t *tests) {
 int dup_loop_controllers(methodinformation *minfo) {
     bool changed = false;
     auto *tests = wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb);
-    for (int i = 0; i < minfo->n_loops; ++i) {
-        loopinformation *loop = minfo->loop_table[i];
-        if (!Is_valid_loop(loop)) continue;
-        for (int k = loop->nest_level - 1; k >= 0; --k) {
-            if (!turn_level({minfo, loop, loop->inner[k]}, tests)) continue;
-            loop->attr |= LOOPINFO_CONTROLLER_DUPLICATED;
-            changed = true;
-        }
-    }
+    // Those around others first: what is new lies in no loop yet.
+    for (const bool valid : {false, true})
+        for (const loopinformation *loop : std::span(minfo->loop_table, minfo->n_loops))
+            for (int k = loop->nest_level - 1; k >= 0 && Is_valid_loop(loop) == valid; --k)
+                changed |= turn_level({minfo, loop, valid ? loop->inner[k] : loop->outer}, tests);
     if (changed) put_blocks_in_order(minfo);
     return 1;
 }
