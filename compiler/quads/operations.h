@@ -33,6 +33,12 @@ inline void make_copy(cattr *c, const dunit &to, const dunit &from, QuadType typ
     *src1_cattr(c) = from;
 }
 
+// The index by which an operation reaches an element, or null.
+inline dunit *element_index(cattr *c) {
+    if (!does(c, P_INDEXES) || Get_OPC(c) == OPC_EADDR) return nullptr;
+    return Get_UD_MULTIPLEOPRND(c) ? src_srcs(srcs_cattr(c)->next) : src2_cattr(c);
+}
+
 // ---- New operations. Each `read` adds a source.
 
 // Comes from no instruction, writes nothing yet, and finds the stack as its neighbour does.

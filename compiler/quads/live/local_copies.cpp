@@ -16,6 +16,7 @@
 #include "ir/effects.h"
 #include "ir/local_set.h"
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/quads.h"
 #include "quads/simplify/constants.h"
 #include "trace/trace.h"
@@ -34,12 +35,6 @@ bool is_offset(const cattr *c) {
     return Get_OPC(c) == OPC_IOP2 && !Get_REMOVED(c) && (Get_SUBOP(c) == OP_ADD || Get_SUBOP(c) == OP_SUB) &&
            is_local_dunit(src1_cattr(c)) && is_literal(src2_cattr(c)) && is_local_dunit(dest_cattr(c)) &&
            GET_DEST(c) != GET_SRC1(c);
-}
-
-// The index by which an operation reaches an element, or null.
-dunit *index_of(cattr *c) {
-    if (!does(c, P_INDEXES) || Get_OPC(c) == OPC_EADDR) return nullptr;
-    return Get_UD_MULTIPLEOPRND(c) ? src_srcs(srcs_cattr(c)->next) : src2_cattr(c);
 }
 
 // Both may name the same long, or one of them a word of it: what is true of that word need not be of the
@@ -88,7 +83,7 @@ struct Block {
     }
 
     static bool reads_as_index(cattr *c, const dunit *value) {
-        const dunit *index = index_of(c);
+        const dunit *index = element_index(c);
         bool fits = true;
         for_each_source(c, [&](const dunit *source) {
             fits &= source == index || !words_of(source).overlap(words_of(value));
@@ -208,7 +203,8 @@ struct Block {
         const cattr *c = at(sum);
         const int constant = constant_source(c, src2_cattr(c)).integer;
         for (int i = sum + 1; i <= last; ++i)
-            if (!Get_REMOVED(at(i)) && index_of(at(i)) && is_same_value(dest_cattr(c), index_of(at(i))))
+            if (!Get_REMOVED(at(i)) && element_index(at(i)) &&
+                is_same_value(dest_cattr(c), element_index(at(i))))
                 at(i)->op1 += Get_SUBOP(c) == OP_ADD ? constant : -constant;
         forward(sum, last);
     }

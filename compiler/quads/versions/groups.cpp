@@ -4,7 +4,8 @@
 //     for (; i < n; i++) round;
 //
 // What ends a loop is the test of its counter. The gate before the group, and the group's own last test, look
-// as far ahead as the tests that the group leaves out; other ways out of a round stay in each copy.
+// as far ahead as the tests that the group leaves out; other ways out of a round stay in each copy. A counter
+// that is but an index moves once for all rounds.
 
 #include <algorithm>
 #include <span>
@@ -13,6 +14,7 @@
 #include "ir/compares.h"
 #include "ir/effects.h"
 #include "memory/pool.h"
+#include "quads/operations.h"
 #include "quads/versions/versions.h"
 
 namespace {
@@ -140,6 +142,60 @@ static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
     return farther;
 }
 
+// The operation of a round that moves the counter, where all others read it before, and as an index; else
+// null.
+static cattr *find_increment(const bbattribute *bb, int counter) {
+    cattr *increment = nullptr;
+    for (cattr *c : operations(bb)) {
+        const bool moves = words_of(dest_cattr(c)).has(counter);
+        if (moves && (Get_OPC(c) != OPC_IOP2 || !is_same_value(dest_cattr(c), src1_cattr(c)))) return nullptr;
+        bool fits = true;
+        for_each_source(c, [&](const dunit *source) {
+            if (words_of(source).has(counter)) fits &= !increment && (moves || source == element_index(c));
+        });
+        if (!fits) return nullptr;
+        if (moves) increment = c;
+    }
+    return increment;
+}
+
+static cattr *make_sum(methodinformation *minfo, const cattr *neighbour, int from, int64_t constant, int to) {
+    cattr *c = new_operation(minfo, neighbour, OPC_IOP2);
+    c->index = constant > 0 ? OP_ADD : OP_SUB;
+    read_local(c, from);
+    read_int(c, std::abs(constant));
+    write_local(c, to);
+    return c;
+}
+
+// The rounds find their elements by what the counter was when the group began: `a[i + 2]` takes no more than
+// `a[i]`. Of rounds with several blocks some may leave the group, and want the counter.
+static void move_counter_once(const Round &round, const RoundGroup &group, const int *copies) {
+    methodinformation *minfo = round.minfo;
+    if (round.level->n_bb > 1 || group.step_local != NO_LOCAL) return;
+    for (int i = 0; i < ROUNDS; ++i) {
+        bbattribute *bb = minfo->bb_table[copies[i]];
+        cattr *increment = find_increment(bb, group.counter);
+        if (!increment) return;
+        if (i == ROUNDS - 1)
+            *increment =
+                *make_sum(minfo, increment, group.counter, int64_t{ROUNDS} * group.step, group.counter);
+        else
+            remove_record(increment);
+        if (i == 0) continue;
+        const dunit index = new_local(minfo, QTYPE_INT);
+        for (cattr *c : operations(bb))
+            if (dunit *read = element_index(c);
+                read && is_local_dunit(read) && data_dunit(read) == group.counter)
+                *read = index;
+        auto **code = wmem_new<cattr *>(minfo->wsid, bb->n_code + 1);
+        code[0] = make_sum(minfo, bb->code[0], group.counter, int64_t{i} * group.step, data_dunit(&index));
+        std::copy_n(bb->code, bb->n_code, code + 1);
+        bb->code = code;
+        ++bb->n_code;
+    }
+}
+
 int write_group(const Round &round, const RoundGroup &group) {
     methodinformation *minfo = round.minfo;
     const loopattribute *level = round.level;
@@ -178,6 +234,7 @@ int write_group(const Round &round, const RoundGroup &group) {
     again.compare(group.counter, opposite(group.test->kind), farther);
     keep_edge(minfo, end, back);
     redirect_edges(end, copies[ROUNDS - 1] + first, again.first);
+    move_counter_once(round, group, copies);
     minfo->bb_table[again.first]->fwd_entry[0] = copies[0] + first;
     add_cins_list(minfo, level->top_index, w.first, minfo->n_bb - 2, 1);
     return w.first;
