@@ -25,7 +25,9 @@ constexpr int LONGEST_LEAF = 32;                     // of a callee that calls n
 constexpr int GAIN_OF_CALL = 6, GAIN_OF_ARGUMENT = 1, GAIN_OF_CONSTANT = 2;
 
 // The method may grow to a multiple of its size, up to a limit; small methods may always add some records.
+// Bodies as small as their calls are taken even when it is full: digests of a thousand lines rotate in each.
 constexpr int GROWTH = 4, LARGEST_METHOD = 3000, FREE_GROWTH = 200;
+constexpr int LARGEST_WITH_SMALL = 8000;
 constexpr int LARGEST_TABLES = 40000;  // blocks times locals: dataflow keeps 32 bytes for each pair
 
 constexpr int MOST_OWN_BODIES = 7;  // of the method itself, one in the other
@@ -176,18 +178,27 @@ int gain_of(const inline_call *call) {
     return gain;
 }
 
+// The code of such a body takes no more room than the call.
+bool is_as_small_as_call(const inline_call *call) {
+    return call->callee->inlining_cost <= 12 + 2 * call->callee->n_args;
+}
+
 // Guards and monitors do not count: the call behind a guard lies apart, and a monitor that is taken in saves
 // more than it takes.
 bool is_worth_it(const inline_call *call) {
-    const int cost = call->callee->inlining_cost, no_growth = 12 + 2 * call->callee->n_args;
     const int place = call->site->attr & CALL_SELF ? std::max<int>(call->place, IN_LOOP) : call->place;
-    return cost <= std::max(LARGEST_CALLEE[place], no_growth);
+    return call->callee->inlining_cost <= LARGEST_CALLEE[place] || is_as_small_as_call(call);
+}
+
+bool is_pasted(const inline_call *call) {
+    return Is_direct_inlinable_minfo(call->callee) && !(call->site->attr & CALL_VIRTUAL);
 }
 
 bool has_room(const Planner &p, const inline_call *call) {
     const methodinformation *callee = call->callee;
     const int n_locals = std::max<int>(p.minfo->nlocals, call->in->first_local + callee->nlocals);
-    return p.n_code + callee->n_code <= p.largest &&
+    const bool is_small = is_pasted(call) && is_as_small_as_call(call);
+    return p.n_code + callee->n_code <= (is_small ? std::max(p.largest, LARGEST_WITH_SMALL) : p.largest) &&
            (p.minfo->n_bb + callee->n_bb) * n_locals <= LARGEST_TABLES;
 }
 
@@ -213,10 +224,6 @@ void choose(Planner &p, inline_call *calls) {
         order[i]->is_chosen = true;
         p.n_code += order[i]->callee->n_code;
     }
-}
-
-bool is_pasted(const inline_call *call) {
-    return Is_direct_inlinable_minfo(call->callee) && !(call->site->attr & CALL_VIRTUAL);
 }
 
 // ---- What dumps show of it
