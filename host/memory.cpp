@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cinttypes>
+#include <cstdio>
 #include <cstring>
 #include <mutex>
 #include <utility>
@@ -164,13 +166,24 @@ Object *make_array(int type, int64_t bytes, int count, ExecEnv *ee) {
     return array;
 }
 
+// In a container there may be less than the machine has.
+uint64_t memory_to_use() {
+    uint64_t memory = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE), limit;
+    for (const char *name : {"/sys/fs/cgroup/memory.max", "/sys/fs/cgroup/memory/memory.limit_in_bytes"}) {
+        FILE *file = fopen(name, "r");
+        if (!file) continue;
+        if (fscanf(file, "%" SCNu64, &limit) == 1) memory = std::min(memory, limit);
+        fclose(file);
+    }
+    return memory;
+}
+
 }  // namespace
 
-// No more than three quarters of the machine's memory: the program shall see an OutOfMemoryError, not its
+// No more than three quarters of the memory that there is: the program shall see an OutOfMemoryError, not its
 // end.
 bool start_heap() {
-    uint64_t memory = static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE);
-    unmapped = std::min<uint64_t>(LARGEST_HEAP, memory / 4 * 3) / HEAP_STEP * HEAP_STEP;
+    unmapped = std::clamp<uint64_t>(memory_to_use() / 4 * 3, HEAP_STEP, LARGEST_HEAP) / HEAP_STEP * HEAP_STEP;
     heap.next = heap.end = reinterpret_cast<char *>(HEAP_START);
     if (!map_more(HEAP_STEP)) return false;
     last_reserve = {heap.next, heap.next + LAST_RESERVE};
