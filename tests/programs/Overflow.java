@@ -1,5 +1,6 @@
 import java.io.ByteArrayOutputStream;
 import java.io.PrintStream;
+import java.util.Hashtable;
 
 /**
  * Recursion without end, several times and in several threads: each time an error that can be caught, and
@@ -79,6 +80,26 @@ public class Overflow {
         }
     }
 
+    private static final Hashtable[] tables = new Hashtable[4096];  // as deep as the interpreter gets
+
+    private static int filling(int n) {
+        tables[n % tables.length].put("new", "");
+        return filling(n + 1) + 1;
+    }
+
+    /** A table that grows where the stack ends may miss the new entry, but no other. */
+    private static void checkTables() {
+        for (int i = 0; i < tables.length; i++) {
+            tables[i] = new Hashtable(1);
+            tables[i].put("old", "");
+        }
+        try {
+            filling(0);
+        } catch (StackOverflowError e) {
+            for (int i = 0; i < tables.length; i++) Check.equal("table " + i, tables[i].get("old"), "");
+        }
+    }
+
     private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
 
     public static void main(String[] args) throws InterruptedException {
@@ -88,6 +109,7 @@ public class Overflow {
         }
         Check.that("depth " + depth, depth > 1000);
         checkTrace();
+        checkTables();
 
         Thread[] threads = new Thread[6];
         for (int i = 0; i < threads.length; i++) {

@@ -97,16 +97,19 @@ public class Hashtable extends Dictionary implements Cloneable {
         table[place] = entry;
     }
 
+    /** Calls nobody on the way: where the stack ended then, the entries would be lost. */
     protected void rehash() {
-        HashtableEntry[] old = table;
-        table = new HashtableEntry[2 * old.length + 1];
+        HashtableEntry[] old = table, larger = new HashtableEntry[2 * old.length + 1];
         for (int i = 0; i < old.length; i++) {
             for (HashtableEntry entry = old[i]; entry != null;) {
                 HashtableEntry next = entry.next;
-                link(entry);
+                int place = (entry.hash & 0x7FFFFFFF) % larger.length;
+                entry.next = larger[place];
+                larger[place] = entry;
                 entry = next;
             }
         }
+        table = larger;
     }
 
     public synchronized Object remove(Object key) {
