@@ -9,6 +9,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <map>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -68,8 +70,7 @@ void publish(ClassClass *cb) {
 }
 
 // Loads the superclass and the interfaces, then links and publishes.
-ClassClass *define(const char *name, const std::vector<uint8_t> &data, ExecEnv *ee) {
-    ClassClass *cb = parse_class(name, data.data(), data.size());
+ClassClass *define(ClassClass *cb, ExecEnv *ee) {
     if (cb->superclass_name && !(cb->superclass = find_class(cb->superclass_name, ee))) return nullptr;
     std::vector<ClassClass *> interfaces;
     for (int i = 0; i < cb->cbImplementsCount; ++i) {
@@ -85,8 +86,12 @@ ClassClass *define(const char *name, const std::vector<uint8_t> &data, ExecEnv *
 }
 
 ClassClass *load(const char *name, ExecEnv *ee) {
+    // Classes that lack a parent: each method that names one asks for it when it is compiled, and again when
+    // it runs.
+    static std::map<std::string, ClassClass *> orphans;
+    const auto orphan = orphans.extract(name);
     std::vector<uint8_t> data;
-    if (!is_class_name(name) || !read_class_file(name, data)) {
+    if (!orphan && (!is_class_name(name) || !read_class_file(name, data))) {
         throw_error(ee, "java/lang/NoClassDefFoundError", name);
         return nullptr;
     }
@@ -105,7 +110,9 @@ ClassClass *load(const char *name, ExecEnv *ee) {
     std::string text;
     const char *error = nullptr;
     try {
-        cb = define(name, data, ee);
+        ClassClass *read = orphan ? orphan.mapped() : parse_class(name, data.data(), data.size());
+        cb = define(read, ee);
+        if (!cb) orphans[name] = read;
     } catch (const BadClass &bad) {
         error = bad.error;
         text = bad.text;

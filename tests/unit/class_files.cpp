@@ -214,26 +214,27 @@ void test_random_changes(const std::string &folder, ExecEnv *ee) {
     CHECK(refused > 1000 && accepted > 1000);
 }
 
+void write_class(const std::string &folder, const std::string &name, const std::string &parent) {
+    Bytes out;
+    u4(out, 0xCAFEBABE), u2(out, 3), u2(out, 45), u2(out, 5);
+    text(out, name.c_str()), out.push_back(CONSTANT_Class), u2(out, 1);
+    text(out, parent.c_str()), out.push_back(CONSTANT_Class), u2(out, 3);
+    u2(out, ACC_PUBLIC), u2(out, 2), u2(out, 4), u4(out, 0), u4(out, 0);
+    std::ofstream(folder + "/" + name + ".class", std::ios::binary)
+        .write(reinterpret_cast<const char *>(out.data()), out.size());
+}
+
+bool ends_with(ClassClass *cb, const char *error_class, ExecEnv *ee) {
+    Object *error = take_exception(ee);
+    return !cb && error && !strcmp(class_of(error)->name, error_class);
+}
+
 // Loading the first class goes up the whole line; loading from the top makes one class after the other.
-void test_long_line_of_superclasses(const std::string &library, ExecEnv *ee) {
+void test_long_line_of_superclasses(const std::string &folder, ExecEnv *ee) {
     constexpr int COUNT = 5000;
-    char folder[] = "/tmp/classes.XXXXXX";
-    CHECK(mkdtemp(folder));
     auto name = [](int i) { return i < COUNT ? "K" + std::to_string(i) : "java/lang/Object"; };
-    for (int i = 0; i < COUNT; ++i) {
-        Bytes out;
-        u4(out, 0xCAFEBABE), u2(out, 3), u2(out, 45), u2(out, 5);
-        text(out, name(i).c_str()), out.push_back(CONSTANT_Class), u2(out, 1);
-        text(out, name(i + 1).c_str()), out.push_back(CONSTANT_Class), u2(out, 3);
-        u2(out, ACC_PUBLIC), u2(out, 2), u2(out, 4), u4(out, 0), u4(out, 0);
-        std::ofstream(std::string(folder) + "/" + name(i) + ".class", std::ios::binary)
-            .write(reinterpret_cast<const char *>(out.data()), out.size());
-    }
-    set_class_path((library + ":" + folder).c_str());
-    auto overflows = [ee](ClassClass *cb) {
-        Object *error = take_exception(ee);
-        return !cb && error && !strcmp(class_of(error)->name, "java/lang/StackOverflowError");
-    };
+    for (int i = 0; i < COUNT; ++i) write_class(folder, name(i), name(i + 1));
+    auto overflows = [ee](ClassClass *cb) { return ends_with(cb, "java/lang/StackOverflowError", ee); };
     CHECK(overflows(find_class("K0", ee)));
     int i = COUNT;
     ClassClass *lowest = nullptr;
@@ -244,8 +245,16 @@ void test_long_line_of_superclasses(const std::string &library, ExecEnv *ee) {
     }
     CHECK(i > 0 && i < COUNT - 900 && overflows(nullptr));
     CHECK(init_class(lowest, ee));
-    std::filesystem::remove_all(folder);
-    set_class_path(library.c_str());
+}
+
+// The class is read once, its parent looked for each time.
+void test_late_parent(const std::string &folder, ExecEnv *ee) {
+    write_class(folder, "Child", "Parent");
+    for (int i = 0; i < 2; ++i)
+        CHECK(ends_with(find_class("Child", ee), "java/lang/NoClassDefFoundError", ee));
+    write_class(folder, "Parent", "java/lang/Object");
+    ClassClass *child = find_class("Child", ee);
+    CHECK(child && child->superclass == find_class("Parent", ee) && init_class(child, ee));
 }
 
 void run(ExecEnv *ee) {
@@ -259,7 +268,12 @@ void run(ExecEnv *ee) {
     test_long_subroutine_call(ee);
     test_cut_files(ee);
     test_random_changes(folder, ee);
-    test_long_line_of_superclasses(folder, ee);
+    char classes[] = "/tmp/classes.XXXXXX";
+    CHECK(mkdtemp(classes));
+    set_class_path((folder + ":" + classes).c_str());
+    test_long_line_of_superclasses(classes, ee);
+    test_late_parent(classes, ee);
+    std::filesystem::remove_all(classes);
     exit_machine(finish());
 }
 
