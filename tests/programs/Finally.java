@@ -286,6 +286,21 @@ public class Finally {
         return object.seven();
     }
 
+    /** Nothing behind the first finally block is reached, not even what leads into the second one. */
+    private static double endsFirst(double d) {
+        try {
+            step("first");
+        } finally {
+            if (true) return d / 2;
+        }
+        try {
+            step("second");
+        } finally {
+            step("third");
+        }
+        return d;
+    }
+
     /** The finally block comes to its end only by a break from the one inside it. */
     private static int endedInside(int n) {
         try {
@@ -343,6 +358,9 @@ public class Finally {
         Check.equal("left by nobody", leaves(2), 3);
         Check.equal("left by the outer finally", leaves(3), 26);
         Check.equal("left by the inner finally", leaves(8), 77);
+
+        Check.equal("ends first", endsFirst(3), 1.5);
+        expect("ends first", "first");
 
         Check.equal("go on together", goOnTogether(first, 1) + goOnTogether(first, 2) + goOnTogether(null, 5), 19);
         try {

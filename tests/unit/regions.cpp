@@ -3,6 +3,7 @@
 // Each method's uses are counted anew here, operand by operand, and compared with what the tables say of its
 // regions.
 
+#include <algorithm>
 #include <map>
 
 #include "bytecode/bytecode.h"
@@ -16,6 +17,7 @@
 struct use {
     int count = 0;
     bool as_int = false, as_fp = false;
+    bool is_record = false;  // of a monitor, which stays in memory
 };
 using uses = std::map<int, use>;
 
@@ -33,9 +35,18 @@ static void count(uses &u, bbattribute *bb, int weight) {
     for (int i = 0; i < bb->n_code; ++i) {
         cattr *c = bb->code[i];
         if (Get_REMOVED(c)) continue;
-        for_each_source(c, [&](const dunit *source) { count(u, source, weight); });
+        const bool is_monitor = Get_OPC(c) == OPC_SYNCENTER || Get_OPC(c) == OPC_SYNCEXIT;
+        for_each_source(c, [&](const dunit *source) {
+            count(u, source, weight);
+            if (is_monitor && Get_type_dunit(source) == QTYPE_LONG)
+                for (int i : {0, 1}) u[data_dunit(source) + i].is_record = true;
+        });
         count(u, dest_cattr(c), weight);
     }
+}
+
+static bool holds_only_records(const uses &u) {
+    return std::ranges::all_of(u, [](const auto &entry) { return entry.second.is_record; });
 }
 
 static void check_table(uses &u, const local_entry *table, int n, bool fp, const char *name) {
@@ -64,7 +75,7 @@ static void check_regions(const methodinformation *minfo, const char *name) {
         }
         check_table(u, loop->int_local_tbl, loop->n_int_local, false, name);
         check_table(u, loop->fp_local_tbl, loop->n_fp_local, true, name);
-        CHECK_CASE(u.empty(), name);
+        CHECK_CASE(holds_only_records(u), name);
     }
     for (int id = 1; id <= minfo->n_tiles; ++id) {
         const tileinformation &tile = minfo->tile_table[id - 1];
@@ -79,7 +90,7 @@ static void check_regions(const methodinformation *minfo, const char *name) {
         if (is_loop || minfo->n_tiles > 1) continue;  // a loop's has the loop's tables
         check_table(u, tile.int_local_tbl, tile.n_int_local, false, name);
         check_table(u, tile.fp_local_tbl, tile.n_fp_local, true, name);
-        CHECK_CASE(u.empty(), name);
+        CHECK_CASE(holds_only_records(u), name);
     }
     for (bbattribute *bb : reachable_blocks(minfo)) {
         uses u;
@@ -92,21 +103,18 @@ static void check_regions(const methodinformation *minfo, const char *name) {
 
 static int n_methods, n_loops, n_tiles;
 
-static void check_method(methodblock *mb, ExecEnv *ee) {
+static void check_method(methodblock *mb, ExecEnv *ee, int level) {
     if (is_refused(mb)) return;
     const std::string name = std::string(mb->fb.clazz->name) + "." + mb->fb.name + mb->fb.signature;
-    test_compile compile(mb, ee);
+    test_compile compile(mb, ee, level);
     methodinformation *minfo = &compile.minfo;
     minfo->option_b |= B_NINLINE_ARRAYCOPY;
     try {
-        Attempt a{minfo, ee, 1};
-        int failure = 0;
-        if (JITTraverseNativeCode(minfo, ee, 0) == 0) return;
-        CHECK_CASE(stack_regalloc_driver(minfo) == 0, name.c_str());
-        CHECK_CASE(Bytecode_Transformation(minfo) == 0, name.c_str());
-        wmem_reset(minfo->wsid_local);
-        measure_stacks(a);
-        CHECK_CASE(Q_optimization_driver(minfo, &failure) == 0, name.c_str());
+        Attempt a{minfo, ee, level};
+        for (const Pass &pass : compile_passes) {
+            if (pass.only_optimizing && level < 2) continue;
+            if (pass.number < CODE_GENERATION) CHECK_CASE(pass.run(a), name.c_str());
+        }
         check_regions(minfo, name.c_str());
         ++n_methods;
         n_loops += minfo->n_loops;
@@ -117,7 +125,7 @@ static void check_method(methodblock *mb, ExecEnv *ee) {
 }
 
 static int test(ExecEnv *ee) {
-    for_every_method(ee, [ee](methodblock *mb) { check_method(mb, ee); });
+    for (int level : {1, 2}) for_every_method(ee, [=](methodblock *mb) { check_method(mb, ee, level); });
     std::printf("%d methods, %d loops, %d tiles\n", n_methods, n_loops, n_tiles);
     return finish();
 }

@@ -324,6 +324,8 @@ void look_where_needed(methodinformation *minfo, int longest) {
 
 int keep_doubles_in_range(methodinformation *minfo) {
     if (minfo->max_fp_stack == 0) return 0;
+    // The lower levels have the loops of the bytecode: where a jsr leads back, there may be no way into one.
+    const bool knows_rounds = !Is_no_livevar_minfo(minfo) && !Is_attr_minfo(minfo, MATTR_NO_OPTIMIZE);
     bool computes = false;
     int longest = 0;
     for (const bbattribute *bb : reachable_blocks(minfo)) {
@@ -331,9 +333,9 @@ int keep_doubles_in_range(methodinformation *minfo) {
         for (cattr *c : operations(bb)) {
             if (!can_leave_range(c)) continue;
             computes = true;
-            if (Is_no_livevar_minfo(minfo)) keep_in_range(c);
+            if (!knows_rounds) keep_in_range(c);
         }
     }
-    if (computes && !Is_no_livevar_minfo(minfo)) look_where_needed(minfo, longest);
+    if (computes && knows_rounds) look_where_needed(minfo, longest);
     return 0;
 }
