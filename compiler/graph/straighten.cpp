@@ -75,7 +75,7 @@ void check_joinable(const bbattribute *head, const bbattribute *bb) {
     uint32_t same = BBATTR_WITHIN_LOOP | BBATTR_WITHIN_EXCEPTION_HANDLE_CODE | BBATTR_WITHIN_TRY_RANGE;
     if (Is_inloop_bbattr(head)) same |= BBATTR_WITHIN_INVALID_LOOP;
     if (Is_inloop_bbattr(head) && !Is_invalidloop_bbattr(head)) same |= BBATTR_WITHIN_INNERMOST_LOOP;
-    jit_assert(!Is_unreach_bbattr(bb) && !Is_attr_bbattr(bb, BBATTR_JSR_ENTRY));
+    jit_assert(!Is_unreach_bbattr(bb));
     jit_assert(((head->attr ^ bb->attr) & same) == 0);
 }
 

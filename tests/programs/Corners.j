@@ -57,6 +57,14 @@ Next:
     invokestatic Corners/endlessSubroutine(I)I
     bipush 79
     invokestatic Check/equal(Ljava/lang/String;II)V
+    ldc "subroutine that the method runs into"
+    iconst_0
+    invokestatic Corners/runsIntoSubroutine(I)I
+    iconst_2
+    invokestatic Corners/runsIntoSubroutine(I)I
+    imul
+    bipush 27
+    invokestatic Check/equal(Ljava/lang/String;II)V
     ldc "subroutine that is only called behind one that leaves"
     iconst_1
     invokestatic Corners/lostSubroutine(I)I
@@ -409,6 +417,29 @@ Call:
     jsr Thrower
 End:
     .catch java/lang/NullPointerException from Thrower to Call using Handler
+.end method
+
+; The only jsr stands behind one that leaves.
+.method static runsIntoSubroutine(I)I
+    .limit stack 1
+    .limit locals 2
+    iload_0
+    ifeq Plain
+    jsr Leaver
+    jsr Subroutine
+Plain:
+    aconst_null
+Subroutine:
+    astore_1
+    iinc 0 3
+    goto End
+Leaver:
+    astore_1
+    bipush 9
+    ireturn
+End:
+    iload_0
+    ireturn
 .end method
 
 .method static lostSubroutine(I)I
