@@ -26,8 +26,8 @@ as rules, over those of vocabulary.py. This is a whole shape:
     '''
 
 - `code` is the body of a method. What it names of `variables` is declared: as parameter, which gets numbers near 0 and near the
-  ends, arrays and objects of all sizes that may be the same or null, or as a local with that value. The static fields and
-  functions of Generated.java are at hand, too.
+  ends, arrays and objects of all sizes that may be the same or null, or as a local or a field with that value. The static fields
+  and functions of Generated.java are at hand, too.
 - `name:` opens a rule, or one in place of the vocabulary's; `name+:` adds to it. Each line, and each part of a line between
   " | ", is one way to write it (Java's own operator needs no blanks: a|b). *3 makes the ways of a line three times as likely.
 - $name stands for any text of that rule. It may lead back to itself a few times; $name2 says how often.

@@ -95,6 +95,8 @@ class Writer:
         self.counters = []  # of the loops around
         self.names = 0
         self.methods = []  # (result, parameters, how many calls it may lead to) of those that are ready
+        self.has_fields = self.random.random() < 0.4  # then its methods are not static
+        self.fields = set()
         self.asked = [0]  # keys of its switch
         self.type = None  # what the method answers that is being written
 
@@ -150,16 +152,17 @@ class Writer:
 
     def class_text(self, count):
         calls, methods = zip(*(self.method() for _ in range(count)))
+        fields = "".join(f"{field}; " for field in sorted(self.fields))
         cases = "".join(f"case {i}: {call} break;\n" for i, call in enumerate(calls))
         return (
-            f"class {self.fixed['class']} extends Generated {{ {self.all('members')}\n"
+            f"class {self.fixed['class']} extends Generated {{ {fields}{self.all('members')}\n"
             f"void test(int method) throws Throwable {{ switch (method) {{\n{cases}}} }}\n"
             + "\n".join(methods)
             + f" }}\n{self.all('classes')}\n"
         )
 
     def method(self):
-        """A call, and a method around a text for `code`. What that names of `variables` becomes a parameter, or a local."""
+        """A call, and a method around a text for `code`. Of `variables`, what that names is a parameter, a local or a field."""
         self.type = self.text("type")
         code = self.text("code")
         variables = self.variables(code)
@@ -174,8 +177,13 @@ class Writer:
         self.methods.append((self.type, parameters, cost))
         code = re.sub("AGAIN", lambda _: f"{name}({self.own_arguments(parameters, variables)})", code)
         code = code.replace("EVERYTHING", self.everything(variables, local))
-        head = f"{self.text('modifiers')} {self.type} {name}({', '.join(parameters)})"
-        declared = "".join(f"{variable} = {value}; " for variable, value in local.items())
+        modifiers, fields = self.text("modifiers"), set()
+        if self.has_fields:
+            modifiers = modifiers.replace("static", "")
+            fields = {variable for variable in local if not called and self.random.random() < share}
+            self.fields |= fields
+        head = f"{modifiers} {self.type} {name}({', '.join(parameters)})"
+        declared = "".join(f"{v.split()[1] if v in fields else v} = {value}; " for v, value in local.items())
         arguments = [argument(parameter, variables[parameter]) for parameter in parameters]
         return f"add({name}({', '.join(arguments)}));", f"{head} {{ {declared}{code} }}"
 

@@ -63,6 +63,7 @@ statement:
  *3 $loop
  *2 $fuel ; $if1 @a ; goto ANYWHERE ; @a:
     jsr S0 ; nop | jsr S1 ; nop | @a: ; $statements ; nop ; @b: ; CATCH $exception @a @b
+    $if1 @a ; jsr S2 ; @a: ; nop | $if1 @a ; aconst_null ; goto S2 ; @a: ; nop
     $int2 ; tableswitch 0 ; @a ; @b ; @c ; default : @d ; @a: ; $simple ; goto @e ; @b: ; $simple ; @c: ; $simple ; goto @e \
         ; @d: ; $simple ; @e:
     $int1 ; lookupswitch ; -5 : @a ; 0 : @b ; 1 : @a ; 1000 : @c ; default : @e ; @a: ; $simple ; @b: ; $one ; istore $w ; \
@@ -129,6 +130,8 @@ def method(writer, number):
 
     body = re.sub(r"CATCH (\S+) (\S+) (\S+)", protect, body)
     subroutines = [f"S{i}: ; astore 16 ; {writer.text('simple')} ; {writer.text('simple')} ; ret 16" for i in (0, 1)]
+    leaves = f"{writer.text('simple')} ; {writer.text('fuel')} ; goto {writer.random.choice([*marks, 'END'])}"
+    subroutines.append(f"S2: ; astore 16 ; {leaves}")  # so that a goto may lead there, too
     if writer.random.random() < 0.3:
         tables.append(".catch all from BEGIN to END using OUT")
         handlers.append("OUT: ; astore 15 ; iload 10 ; iload 6 ; iadd ; iload 7 ; ixor ; ireturn")

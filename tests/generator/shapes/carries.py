@@ -19,7 +19,7 @@ long:
     ($l - $widened) | (($widened $op $widened) $op $widened) | ($test ? $widened : $widened) | ($element $op $widened)
     ($widened $op $element)
 carried: >>> 32 | >>> 32 | >>> 32 | >> 32 | >>> 31 | & 0xFFFFFFFFL
-test: $l $compares $widened | $i $compares $word | $l < 0
+test: $l $compares $widened | $i $compares $word | $l < 0 | $l % $wide == 0
 code: $statements $rounds $statements return $result; | $l = $widened; $rounds return $result; | $l = $widened; v = $widened; $rounds $rounds return $result;
 rounds:
  *4 for (int @k = 0; @k < 6; @k++) { long @t = $long + $l; $a[@k & 7] = (int) @t; $l = @t $carried; }

@@ -23,12 +23,12 @@ op: + | - | * | / | + | - | *
 float:
  *5 $f
  *6 ($float $op $float) | ($float $op 0.3f) | ($i * 0.1f) | (float) ($f * $d) | (float) $double
-    near($floats) | third($float) | mixed($float, $i, $d) | (- $float) | ($floats = $float) | ($f % 0.3f) | Math.abs($float) | ($test ? $float : $f)
+    near($floats) | third($float) | mixed($float, $i, $d) | (- $float) | ($f * -1f) | ($floats = $float) | ($f % 0.3f) | Math.abs($float) | ($test ? $float : $f)
     (float) Math.sqrt(Math.abs($d)) | (float) l | Math.max($f, $float)
 double:
  *5 $d
  *6 ($double $op $double) | ($double $op 0.3) | ($float $op $d) | (double) ($f $op $f)
-    near($doubles) | wide($double, $float) | (- $double) | ($doubles = $double) | ($d % 0.3) | Math.sqrt(Math.abs($double)) | ($test ? $double : $d)
+    near($doubles) | wide($double, $float) | (- $double) | ($doubles = $double) | ($d % 0.3) | Math.sqrt(Math.abs($double)) | Math.pow($d, 2) | ($test ? $double : $d)
 test: ($float $compares $float) | ($f $op $f) $compares $f | ($f / 3f) == ($f / 3f) | ($double $compares $double) | ($float $compares $d) | ($i $compares $small)
 statement:
  *6 $f = near($float3); | $d = near($double3); | $floats = $float2;

@@ -19,6 +19,7 @@ loop:
  *3 for (int @i = $from; @i < $to; @i++) { $some }
     for (int @i = $to; @i > $from; @i--) { $some } | for (int @i = $to; --@i >= 0;) { $some }
     for (int @i = $from; @i < $to; @i += 2) { $some }
+    for (int @i = $from; @i == $small; @i++) { $some }
     for (int @i = 0; @i != $small; @i++) { if (--fuel < 0) break; $some }
     { int @i = $from; do { $set $set } while (++@i < $to); }
     i = $from; do { if (--fuel < 0) return $result; $some i++; } while (i < $to);

@@ -2,17 +2,18 @@
 
 RULES = r"""
 code: $start $loop3 return $answer; | $start $loop3 $loop3 return $answer;
-start: limit = 1 / 0.0; f = d = e = r = q = 1; o.d = sd = da[1] = 2; k = w = n & 63;
+# Locals, as what a field held may leave the range and come back
+start: double f = 1, g = 1, h = 1, q = 1, r = 1, limit = 1 / 0.0; o.d = sd = da[1] = 2; k = w = n & 63;
 type: double
-variables+: double r = 1 | double q = 1 | double f = 1 | double limit = 1 | double[] da = new double[9]
+variables+: double[] da = new double[9]
 members+:
     static double sd = 1;
     static double times(double x, double f) { return x * f; }
     static double same(double x) { return x; }
-d: d | e | r | q
+d: g | h | q | r
 i: k | w
 a: b
-answer: d + (e > r ? 1 : 2) + (q == r ? 4 : 0) + k
+answer: g + (h > r ? 1 : 2) + (q == r ? 4 : 0) + k
 # Powers of two, so that every number is exact
 factor: f = ($i & 31) < 16 ? 1.2676506002282294e30 : 7.888609052210118e-31;
     f = $i % 40 < 20 ? 1.2676506002282294e30 : 7.888609052210118e-31;
