@@ -48,9 +48,12 @@ simple:
     aload 4 ; $index ; $int1 ; bastore | $array ; $index ; $int1 ; dup_x2 ; iastore ; pop | $array ; astore 14
     aload 5 ; getfield Thing/next LThing; ; astore 17
     aload $o ; $int2 ; putfield Thing/i I | $int2 ; putstatic Generated/i1 I | $int1 ; i2l ; lload 12 ; ladd ; lstore 12
-    $int2 ; pop | aload 5 ; astore 17
+    $int2 ; pop | aload 5 ; astore 17 | aload $o ; getfield Thing/i I ; pop | aload $o ; getfield Thing/l J ; pop2
     aload 2 ; iconst_1 ; aload 3 ; iconst_0 ; iload 8 ; invokestatic \
         java/lang/System/arraycopy(Ljava/lang/Object;ILjava/lang/Object;II)V
+# In a subroutine
+within: $simple | $simple | $if1 @a ; $simple ; @a: | @t: ; $simple ; iinc 11 -1 ; iload 11 ; iconst_3 ; irem ; ifgt @t
+    $if1 @a ; $simple ; ret 16 ; @a:
 # One of two values, as a minimum, a sign or an absolute value
 choice: iload $i ; iload $i ; if_icmp$compares @a ; $one ; istore $w ; goto @b ; @a: ; $one ; istore $w ; @b:
     iload $i ; if$compares @a ; $one ; goto @b ; @a: ; $one ; @b: ; istore $w
@@ -62,12 +65,14 @@ statement:
  *2 $if2 @a ; $statements ; @a: | $if2 @a ; $statements ; goto @b ; @a: ; $statements ; @b:
  *3 $loop
  *2 $fuel ; $if1 @a ; goto ANYWHERE ; @a:
-    jsr S0 ; nop | jsr S1 ; nop | @a: ; $statements ; nop ; @b: ; CATCH $exception @a @b
+    jsr S0 ; nop | jsr S1 ; nop | jsr S3 ; nop | @a: ; $statements ; nop ; @b: ; CATCH $exception @a @b
     $if1 @a ; jsr S2 ; @a: ; nop | $if1 @a ; aconst_null ; goto S2 ; @a: ; nop
     $int2 ; tableswitch 0 ; @a ; @b ; @c ; default : @d ; @a: ; $simple ; goto @e ; @b: ; $simple ; @c: ; $simple ; goto @e \
         ; @d: ; $simple ; @e:
     $int1 ; lookupswitch ; -5 : @a ; 0 : @b ; 1 : @a ; 1000 : @c ; default : @e ; @a: ; $simple ; @b: ; $one ; istore $w ; \
         goto @e ; @c: ; $statement ; @e:
+    $int2 ; lookupswitch ; -2 : @b ; -1 : @c ; 0 : @a ; 1 : @b ; 2 : @c ; 3 : @a ; 4 : @b ; 5 : @c ; 6 : @a ; 7 : @b ; 8 : @c \
+        ; default : @e ; @a: ; $simple ; @b: ; $simple ; goto @e ; @c: ; $statement ; @e:
     $int2 ; lookupswitch ; default : @a ; @a: | $fuel ; $int1 ; tableswitch 0 ; ANYWHERE ; @a ; default : ANYWHERE ; @a:
     $fuel ; $int1 ; lookupswitch ; default : ANYWHERE
 exception: java/lang/ArrayIndexOutOfBoundsException | java/lang/NullPointerException | java/lang/ArithmeticException
@@ -91,7 +96,7 @@ TYPE = "(II[I[I[BLThing;)I"
 ARGUMENTS = [f"invokestatic Generated/{name}" for name in "anInt()I anInt()I ints()[I ints()[I bytes()[B aThing()LThing;".split()]
 HEAD = f""".method static m%d{TYPE}
 .limit stack 80
-.limit locals 18
+.limit locals 19
 iconst_0 ; istore 6 ; iload 0 ; istore 7 ; iconst_2 ; istore 8 ; iload 1 ; istore 9 ; iconst_1 ; istore 10
 bipush 60 ; istore 11 ; lconst_1 ; lstore 12 ; aload 2 ; astore 14 ; aconst_null ; astore 15 ; aload 5 ; astore 17 ; BEGIN: ; nop"""
 RESULT = "END: ; iload 10 ; {} ; lload 12 ; l2i ; ixor ; ireturn".format(
@@ -129,8 +134,9 @@ def method(writer, number):
         return "nop"
 
     body = re.sub(r"CATCH (\S+) (\S+) (\S+)", protect, body)
-    subroutines = [f"S{i}: ; astore 16 ; {writer.text('simple')} ; {writer.text('simple')} ; ret 16" for i in (0, 1)]
+    subroutines = [f"S{i}: ; astore 16 ; {writer.text('within')} ; {writer.text('simple')} ; ret 16" for i in (0, 1)]
     leaves = f"{writer.text('simple')} ; {writer.text('fuel')} ; goto {writer.random.choice([*marks, 'END'])}"
+    subroutines.append(f"S3: ; astore 18 ; jsr S0 ; {writer.text('simple')} ; jsr S{writer.random.choice([0, 1])} ; ret 18")
     subroutines.append(f"S2: ; astore 16 ; {leaves}")  # so that a goto may lead there, too
     if writer.random.random() < 0.3:
         tables.append(".catch all from BEGIN to END using OUT")
