@@ -17,7 +17,7 @@ test:
     $z & ($test)
 statement:
  *5 if ($test3) { $body } | if ($test3) { $body } else { $body }
- *3 $i = $int3; | $i $op= $int3;
+ *3 $i = $int3; | $i $op= $int3; | $i = i $compares $beside ? i : -i; | $i = i $compares $beside ? -i : i;
     $a[$index] $op= $int2; | $a[$index]++; | i0 = $a[$index] + $int2; | $o.i = $int2; | things[$i & 3] = $any;
     b = new int[$i & 15];
  *2 { int @n = $i; @n = $decided; if (@n $compares $small) { $body } else $i = @n; } | $i = $decided; if ($i $compares $small) { $body }
@@ -28,6 +28,7 @@ statement:
         @l; $body } }
  *3 { int @q = 0; while (@q++ < 9 && ($test2)) { $body } } | { int @q = 0; do { $body } while (($test2) && ++@q < 7); }
  *2 for (int @q = 0; @q < $rounds; @q++) { $rest }
+beside: $i | $i | $small | $length
 decided: decided($i) | decided($int1) | counted($a, $i)
 steady: int @t = $i; if (@t >= 0) { $body if (@t < $length) { $a[@t] = $int1; } }
 any: $o | $s | things | $a | new Special($i)

@@ -25,6 +25,7 @@ fill:
     for (i = $begin; $end; $step) { $set if (--fuel < 0) break; }
     for (i = $a.length - 1; i >= 0; i--) { $set } | for (i = n; i >= $small; i--) { $set if (--fuel < 0) break; }
     for (int @q = 0; @q < 3; @q++) { $fill }
+    i = $begin; if (i < a.length) { $between do { a[i] = $value; i++; } while (i < a.length); }
  *3 for (i = 0; i < $rowcount; i++) { $made for (j = $first; j < $length; j++) { $cell } k = k * 3 + j; if (--fuel < 0) \
         break; }
 first: 0 | 0 | 0 | 1 | 3 | (n & 3)
@@ -32,6 +33,7 @@ rowcount: m.length | m.length | 3
 length: (n & 15) | (n & 15) | (n & 15) | (w & 31) | m[i].length | $small | (k & 7)
 made: m[i] = new int[$length]; | m[i] = new int[$length]; | int[] @r = m[i] = new int[$length];
     m[i] = new int[$length]; k++;
+between: | i++; | i--; | i = $begin; | k++;
 cell: m[i][j] = $value; | m[i][j] = 7; | m[i][i] = 7; | m[j][i] = 7; | m[i][j] = 7; w = 3; | m[i][j] = j;
     if (--fuel < 0) break; m[i][j] = 1;
 """

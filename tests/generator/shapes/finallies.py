@@ -16,7 +16,7 @@ place:
     @l: { try { $few $ends } catch (RuntimeException @e) { $few } finally { $few if ($test2) break @l; } } $few
     @l: { switch ($int1 & 3) { case 0: try { $ends } finally { if ($test2) break @l; } \
         case 1: try { $ends } finally { $few if ($test2) break @l; } default: try { $ends } finally { if ($test2) break @l; } } } $few
-    $round
+    $round | try { $few } finally { while (true) { try { $few } finally { if (--fuel < 0 || $test2) break; } } }
 ends: if (i0 != 123) return $result; | if ($test2) return $result; | return $result;
     if ($test2) throw new $exception(); return $result;
 may: if ($test2) return $result; | if ($test2) throw new $exception(); | if ($test2) continue;

@@ -9,6 +9,7 @@ members:
     static long[] fews() { long[] all = new long[8]; for (int i = 0; i < 8; i++) all[i] = few(); return all; }
 code: long[] all = fews(); long zero = 0, one = 1, p = $source; $rest
 rest:
+ *2 return (int) (($made) & $wide) $op ($other); | return (int) (($made) $shift ($word)) $op ($other); | return ($other) $op (int) ($made);
  *5 long q = $made; return $answer;
  *2 int w = $word; long q = $made; return $answer + w;
     long q = $made; int w = $of; return w * 7 + ($word); | long q = p; p = $made; return $answer;
@@ -18,6 +19,7 @@ rest:
 source: zero + all[0] | all[0] - zero | all[k & 7] * one | zero + all[2] | zero + few() | few() | all[0]
 high: (int) (p >>> 32) | (int) (p >> 32)
 word: $high | $high | $high | $high | (int) p | (int) p & 7
+other: i0 | k | a[$index] | $word
 index: $high | $high | (int) p & 7
 made:
  *3 p $op all[$index] | all[$index] $op p

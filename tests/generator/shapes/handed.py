@@ -25,6 +25,7 @@ walk:
     try { for (int @k = 0; @k < 9; @k++) { $some $some } } catch (RuntimeException @e) { $first }
 some: $step $step | $step $step $step | $step | $step $step $step $step
 step:
+ *2 $f = $floats; $d = $f; $f = $floats; | if ($counter == $small) $d = Math.exp($d); | if ($counter == 100) $d = half($d);
  *5 $f = $floats; | $d = $f; | $d = $floats; | $d += $f; | $d += $d; | $d -= $d * 0.5;
  *3 $d = $doubles; | $d = ($d + $d) * 0.25; | $f = $f; | $f += $floats; | $f = (float) $d; | $f = $f * 0.5f;
  *3 if ($when) $step | if ($when) { $step $step } | if ($when) { $step } else { $step }

@@ -15,6 +15,7 @@ some: $one | $one $one | $one $one $one
 one:
  *6 u = $x; | w = $wide; | r = cut($real); | g = $short; | t = $thing;
  *3 $o.i = u; | $o.i = u + v; | $o.l = w; | $o.d = r; | $o.f = g; | $o.next = t; | $o.b = (byte) u; | $o.c = (char) u;
+ *2 r = d0; | g = f0; | r = $real; | g = $short;
  *2 v = $x; | v = u; | v = u + v; | r = cut(r + $real); | w += $wide; | w = w * y; | y = $wide; | $o.d = g; | $o.l = w + y;
  *2 $o.l += w; | $o.i += u; | $o.i++; | $o.i = v; | a[i] = u; | a[k] += v; | la[i] = w; | da[k] = r; | da[i] = $o.d;
  *2 $o.d = da[i]; | $o.f = f0; | $o.d = d0; | $o.l = l0; | $o.i = i0; | l0 = w; | d0 = r; | i0 = u;
