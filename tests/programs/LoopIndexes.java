@@ -158,6 +158,89 @@ public class LoopIndexes {
         return threes * 100 + downs * 10 + others;
     }
 
+    // ---- What looks like a counter, or like the same in all rounds, and is not
+
+    static int bothMove(int[] a, int k, int n) {
+        int s = 0;
+        for (int j = 0; k < n; k++, j++) s = s * 3 + a[k + j];
+        return s;
+    }
+
+    static int chosenOnce(int[] a, int k, int n) {
+        int s = 0, at = 1;
+        for (int i = k; i < n; i++) {
+            s += a[i] + a[at + 1];
+            at = n;
+        }
+        return s;
+    }
+
+    static int exchanged(int[] a, int k, int n) {
+        int s = 0;
+        int[] row = a, other = {5, 6, 7};
+        for (int i = k; i < n; i++) {
+            s = s * 3 + a[i] + row[1];
+            row = other;
+        }
+        return s;
+    }
+
+    static int oneOrTwo(int[] a, int i, int n) {
+        int s = 0, by = a.length - 11;
+        while (i < n) {
+            s += a[i + by];
+            if ((s & 1) == 0) i++;
+            i++;
+        }
+        return s;
+    }
+
+    static int seldomTested(int[] a, int i, int n) {
+        int s = 0;
+        do {
+            if (s % 5 == 0) {
+                if (i >= n) break;
+                s++;
+            }
+            s += a[i++];
+        } while (s < 10000);
+        return s;
+    }
+
+    // ---- Sums that wrap
+
+    static int inwards(int[] a, int i, int j) {
+        for (; i < j - 5; i++, j--) a[i]++;
+        return i;
+    }
+
+    static int eitherWay(int[] a, int i, int n) {
+        int s = 0, by = a.length - 11;
+        for (; i > n; i--) s += a[i - by];
+        for (; i < n; i++) s += a[i + by];
+        return s;
+    }
+
+    static int anyStep(int[] a, int i, int step) {
+        int s = 0, left = 30;
+        do {
+            if (--left < 0) break;
+            s += a[i];
+            i += step;
+        } while (i < 9);
+        return s;
+    }
+
+    static int testedInside(int[] a, int i, int n) {
+        int s = 0;
+        for (;;) {
+            if ((s & 3) == 1) s += 5; else s = s * 3 + 1;
+            if (i + 5 >= n) break;
+            s += a[i++];
+        }
+        return s;
+    }
+
     // ---- A limit that a field holds; calls that may come later
 
     private int size;
@@ -244,6 +327,15 @@ public class LoopIndexes {
             new Case("shorts") { int run(int[] a, int k, int n) { return filledShorts(a, k, n); } },
             new Case("counted") { int run(int[] a, int k, int n) { return counted(a, k, n); } },
             new Case("largest") { int run(int[] a, int k, int n) { return largest(a, k, n); } },
+            new Case("both move") { int run(int[] a, int k, int n) { return bothMove(a, k, n); } },
+            new Case("chosen once") { int run(int[] a, int k, int n) { return chosenOnce(a, k, n); } },
+            new Case("exchanged") { int run(int[] a, int k, int n) { return exchanged(a, k, n); } },
+            new Case("one or two") { int run(int[] a, int k, int n) { return oneOrTwo(a, k, n); } },
+            new Case("seldom tested") { int run(int[] a, int k, int n) { return seldomTested(a, k, n); } },
+            new Case("inwards") { int run(int[] a, int k, int n) { return inwards(a, k, n); } },
+            new Case("either way") { int run(int[] a, int k, int n) { return eitherWay(a, k, n); } },
+            new Case("any step") { int run(int[] a, int k, int n) { return anyStep(a, k, n); } },
+            new Case("tested inside") { int run(int[] a, int k, int n) { return testedInside(a, k, n); } },
             new Case("apart") { int run(int[] a, int k, int n) { return apart(a, k, n); } },
             new Case("multiples") { int run(int[] a, int k, int n) { return multiples(a, k, n); } },
         };
@@ -256,7 +348,8 @@ public class LoopIndexes {
             }
             if (cases[c].name.equals("apart")) continue;  // would go on for too long
             int[][] extremes = {{LARGEST, 3}, {LARGEST - 2, LARGEST}, {SMALLEST, SMALLEST + 3}, {3, SMALLEST},
-                {0x10000, 0x10000}, {0x40000000, 4}, {0x55555556, 3}, {7, LARGEST}, {SMALLEST, 1}};
+                {0x10000, 0x10000}, {0x40000000, 4}, {0x55555556, 3}, {7, LARGEST}, {SMALLEST, 1},
+                {-1, LARGEST}};
             for (int i = 0; i < extremes.length; i++) show(cases[c], 12, extremes[i][0], extremes[i][1]);
         }
 
