@@ -30,6 +30,9 @@ walk:
     $begin for (; $while; $advance) { $steps $anchor $steps }
     $begin for (; $while; $advance, j++) { if (--fuel < 0) break; $steps }
     $begin for (; $while; i $plus= step) { if (--fuel < 0) break; $anchor $steps }
+    $begin do { if (--fuel < 0) break; w += $a[$index]; i $plus= q; } while ($while);
+    $begin while (i $plus $small < j $plus $small) { if (--fuel < 0) break; $anchor i++; j--; }
+    $begin for (;;) { if (--fuel < 0) break; $steps if (i $plus $small >= $limit) break; $anchor $advance; }
     $walk $walk
     try { $walk } catch (RuntimeException @e) { k += 1000 + i; }
 steps: | $statement | $statement $statement | $statement $statement $statement
