@@ -209,6 +209,20 @@ public class Monitors {
         Check.equal("second", second.get(), THREADS * (1500 * 5 + 500));
     }
 
+    static class Desk {
+        static synchronized int visit() { return isHeld(); }
+        static int isHeld() {
+            try {
+                Desk.class.notify();
+                return 1;
+            } catch (IllegalMonitorStateException e) {
+                return 0;
+            }
+        }
+    }
+    /** Who holds the monitor of one class does not hold that of another. */
+    static synchronized int visitDesk() { return Desk.visit(); }
+
     /** Takes a monitor that the thread which starts it holds. */
     static class Guest extends Thread {
         static Guest guest;
@@ -318,6 +332,8 @@ public class Monitors {
     }
 
     public static void main(String[] args) throws InterruptedException {
+        Check.equal("class whose monitor nobody holds", Desk.isHeld(), 0);
+        Check.equal("class whose monitor is held, too", visitDesk(), 1);
         firstThreads();
         meeting();
         gates();
