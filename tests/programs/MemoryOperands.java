@@ -72,6 +72,18 @@ public class MemoryOperands {
     // The long that names the element changes half by half.
     static long besideItself(long[] t, long l) { return l - t[(int) l]; }
 
+    // The handler finds the divisor, where the quotient would be.
+    static int divisor(int[] t, int i) {
+        int x = 77;
+        try {
+            x = t[i];
+            x = 5 / x;
+        } catch (ArithmeticException e) {
+            return x;
+        }
+        return x;
+    }
+
     // The index changes before the element has become a double.
     static double widened(float[] row, int i, double sum) {
         while (i < row.length) {
@@ -179,6 +191,7 @@ public class MemoryOperands {
         for (int i = 0; i < 8; i++) System.out.print(byLong(i) + " ");
         for (long l = 0; l < 2; l++) System.out.print(besideItself(new long[] {a.l, -a.l}, l & a.l) + " ");
         float[] floats = {1.5f, 2.25f, 4, 8};
+        System.out.println(divisor(new int[] {2, 0}, 0) + " " + divisor(new int[] {2, 0}, 1));
         System.out.println(widened(floats, 1, 100) + " " + handedOn(floats, new float[] {3, 5, 6, 9}));
     }
 }
