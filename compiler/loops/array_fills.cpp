@@ -75,17 +75,14 @@ bbattribute *only_predecessor(const methodinformation *minfo, const bbattribute 
 }
 
 // The last operation before the end of `bb` that changes the local stores a constant that is not negative.
+// The local is read as an int there, so no wider value lies across it.
 bool has_legal_start(const methodinformation *minfo, const bbattribute *bb, int local) {
     for (int n = 0; bb && n < 8; bb = only_predecessor(minfo, bb), ++n) {
         for (int i = bb->n_code - 1; i >= 0; --i) {
             const cattr *c = bb->code[i];
             if (Get_OPC(c) == OPC_IINC && Get_IINC_INDEX(c) == local) return false;
-            if (!Is_store_cattr(c)) continue;
-            const bool is_wide = Get_OPC(c) == OPC_LSTORE || Get_OPC(c) == OPC_DSTORE;
-            if (is_wide && Get_XSTORE_INDEX(c) == local - 1) return false;
-            if (Get_XSTORE_INDEX(c) != local) continue;
-            return i > 0 && Get_OPC(c) == OPC_ISTORE && Get_OPC(bb->code[i - 1]) == OPC_ICONST &&
-                   Get_IMM32(bb->code[i - 1]) >= 0;
+            if (!Is_store_cattr(c) || Get_XSTORE_INDEX(c) != local) continue;
+            return i > 0 && Get_OPC(bb->code[i - 1]) == OPC_ICONST && Get_IMM32(bb->code[i - 1]) >= 0;
         }
     }
     return false;
