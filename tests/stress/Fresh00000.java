@@ -25,7 +25,7 @@ class Base00000 extends Stress.Stable implements Face00000 {
     static String text = "family";
     static int[] cells = {1, 2, 3, 4, 5, 6, 7, 8};
 
-    int small = 5;
+    int small = 5, added = 1;
     long large = 1L << 40;
     float real = 1.5f;
     Object link;
@@ -51,6 +51,8 @@ class Base00000 extends Stress.Stable implements Face00000 {
     private int own(int x) { return x ^ small; }
 
     int callOwn(int x) { return own(x) + own(x + 1); }
+
+    int add(int x) { return x + 1; }
 }
 
 class Sub00000 extends Base00000 {
@@ -66,6 +68,13 @@ class Sub00000 extends Base00000 {
     public int face(int x) { return super.face(x) * 2; }
 }
 
+/** Is loaded while others call what it overrides. */
+class Late00000 extends Base00000 {
+    Late00000() { added = 2; }
+
+    int add(int x) { return x + 2; }
+}
+
 /** Has more than one interface, and one that Base has too. */
 class Other00000 implements Cloneable, Face00000 {
     public int face(int x) { return x - 1; }
@@ -76,6 +85,19 @@ class Other00000 implements Cloneable, Face00000 {
 }
 
 class Fresh00000 implements Stress.Family {
+    private static Base00000 newest = new Base00000();
+
+    /** One share brings an object of a new class. Whoever finds it must reach its own method. */
+    private static int meetNewest(int share) throws Exception {
+        int wrong = 0;
+        for (int i = 0; i < 20000 && newest.added == 1; i++) {
+            if (i == 1000 && share == 3) newest = (Base00000) Class.forName("Late00000").newInstance();
+            Base00000 met = newest;
+            if (met.add(i) != i + met.added) wrong++;
+        }
+        return wrong;
+    }
+
     private static int faces(Face00000 face, int x) {
         int fold = 0;
         for (int i = 0; i < Face00000.LIMIT; i++)
@@ -134,7 +156,7 @@ class Fresh00000 implements Stress.Family {
         fold = fold * 31 + fields(base, share);
         fold = fold * 31 + types(base) + types(other) * 3 + types("text") * 5 + types(new Sub00000()) * 7;
         fold = fold * 31 + faults(base, share + 1);
-        fold = fold * 31 + Base00000.mixed(share, base.large, base.real);
+        fold = fold * 31 + Base00000.mixed(share, base.large, base.real) + meetNewest(share);
         for (int i = 0; i < 8; i++) fold = fold * 3 + base.twice(i) + stable.twice(i) + Base00000.cells[i];
         return fold;
     }
