@@ -27,6 +27,7 @@ public class Joined {
         int old = a;
         a = changed;
         add(a % 7 + old % 7);  // of two values
+        add((a + b) % 7 / 7 + (a - b) / 7 % 7);  // ... that lie in the same place
         int step = 0;
         try {
             int q = old / b;
