@@ -61,7 +61,7 @@ extern "C" int host_interpret(methodblock *mb, Object *obj, const int *word0, vo
     return result_kind(mb);
 }
 
-bool call_java(methodblock *mb, Object *receiver, const int *args, void *result, ExecEnv *ee) {
+bool call_java(methodblock *mb, Object *receiver, const int *args, MethodResult *result, ExecEnv *ee) {
     MethodResult unused;
     int mode = ee->exec_mode;
     ee->exec_mode = EXEC_BYTECODE;

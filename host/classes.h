@@ -69,6 +69,16 @@ Object *new_throwable(const char *class_name, const char *text, ExecEnv *ee);
 void print_uncaught(Object *exception, ExecEnv *ee);  // with stack trace, on standard error
 
 // ---- Execution
+
+// What a method leaves: the word, or the 8 bytes of a long or double.
+union MethodResult {
+    int32_t i;
+    float f;
+    double d;
+    int64_t l;
+    Object *ref;
+};
+
 // What the invokers of the machine call, whatever the kind of the method: bytecode, native, abstract,
 // synchronized. `word0` is argument word 0, the next ones lie below it; `obj` the receiver or class record.
 // Answers the kind of the result: 0 int, reference, long, void; 1 float; 2 double.
@@ -76,7 +86,7 @@ extern "C" int host_interpret(methodblock *mb, Object *obj, const int *word0, vo
 
 // Calls a Java method from the machine itself. `args` ascends, the receiver included, the high half of a long
 // or double first. True: returned; false: an exception is pending. `result` may be 0.
-bool call_java(methodblock *mb, Object *receiver, const int *args, void *result, ExecEnv *ee);
+bool call_java(methodblock *mb, Object *receiver, const int *args, MethodResult *result, ExecEnv *ee);
 
 // Whether the class's own code, which is not loaded yet, mentions threads.
 bool names_threads(const char *class_name);

@@ -26,15 +26,6 @@ inline void put_float(int32_t *p, float value) { *p = __builtin_bit_cast(int32_t
 inline Object *get_ref(const int32_t *p) { return reinterpret_cast<Object *>(*p); }
 inline void put_ref(int32_t *p, const void *value) { *p = reinterpret_cast<int32_t>(value); }
 
-// What a method leaves: the word, or the 8 bytes of a long or double.
-union MethodResult {
-    int32_t i;
-    float f;
-    double d;
-    int64_t l;
-    Object *ref;
-};
-
 inline int result_kind(const methodblock *mb) {  // as host_call takes and host_interpret answers it
     return mb->result_type == 'F' ? 1 : mb->result_type == 'D' ? 2 : 0;
 }

@@ -70,7 +70,8 @@ void start_compiler() {
 }
 
 // Initialises a class and calls a static method of it that takes nothing.
-bool call_static(const char *class_name, const char *name, const char *signature, void *result, ExecEnv *ee) {
+bool call_static(const char *class_name, const char *name, const char *signature, MethodResult *result,
+                 ExecEnv *ee) {
     ClassClass *cb = find_class(class_name, ee);
     return cb && init_class(cb, ee) &&
            call_java(find_method(cb, name, signature), nullptr, nullptr, result, ee);
@@ -78,9 +79,9 @@ bool call_static(const char *class_name, const char *name, const char *signature
 
 // What every program needs, and its own class. 0: an exception is pending.
 methodblock *prepare(ExecEnv *ee) {
-    Object *thread[2];
-    if (!call_static("java/lang/Thread", "attachMain", "()Ljava/lang/Thread;", thread, ee)) return nullptr;
-    ee->thread = thread[0];
+    MethodResult thread;
+    if (!call_static("java/lang/Thread", "attachMain", "()Ljava/lang/Thread;", &thread, ee)) return nullptr;
+    ee->thread = thread.ref;
     ClassClass *system = find_class("java/lang/System", ee);
     return system && init_class(system, ee) ? find_main(options.class_name, ee) : nullptr;
 }

@@ -23,9 +23,8 @@ static int test(ExecEnv *ee) {
     compile_passes = passes;
 
     ClassClass *cb = host::find_class("Copies", ee);
-    int32_t result[2];
     CHECK(host::call_java(host::find_method(cb, "main", "([Ljava/lang/String;)V"), nullptr,
-                          std::vector<int32_t>{0}.data(), result, ee));
+                          std::vector<int32_t>{0}.data(), nullptr, ee));
     CHECK(*reinterpret_cast<int32_t *>(&host::find_field(cb, "copies", "I")->u.static_value) > 0);
     CHECK(host::find_field(cb, "wrong", "I")->u.static_value == 0);
     CHECK(n_copies == 6);

@@ -177,9 +177,9 @@ void test_long_subroutine_call(ExecEnv *ee) {
     Bytes file = class_with({"jsr_w", nullptr, "()I", 1, 1, {201, 0, 0, 0, 7, 8, 172, 75, 169, 0}});
     ClassClass *cb = parse_class("T", file.data(), file.size());
     link(cb, ee);
-    int result = 0;
+    MethodResult result;
     CHECK(call_java(find_method(cb, "m", "()I"), nullptr, nullptr, &result, ee));
-    CHECK(result == 5);
+    CHECK(result.i == 5);
 }
 
 void test_cut_files(ExecEnv *ee) {

@@ -92,13 +92,13 @@ static int size_after_setting(int bit, ExecEnv *ee) {
     ClassClass *bitset = find_class("java/util/BitSet", ee);
     if (!bitset || !init_class(bitset, ee)) return -1;
     Object *set = new_object(bitset, ee);
-    int result[2] = {-1, 0};
+    MethodResult result;
     for (const auto &[name, signature, argument] :
          {std::tuple{"<init>", "(I)V", 0}, {"set", "(I)V", bit}, {"size", "()I", 0}}) {
         const int args[] = {reinterpret_cast<int>(set), argument};
-        if (!call_java(find_method(bitset, name, signature), set, args, result, ee)) return -1;
+        if (!call_java(find_method(bitset, name, signature), set, args, &result, ee)) return -1;
     }
-    return result[0];
+    return result.i;
 }
 
 static void body(ExecEnv *ee) {

@@ -89,9 +89,9 @@ int run_tests(ExecEnv *ee) {
 
     methodblock *races = method_of("Guards", "races", "(I)I", ee);
     const int n = COPIES - 1;  // the last copy is for the answers
-    int wrong[2] = {-1, 0};    // a result takes 8 bytes
-    CHECK(host::init_class(races->fb.clazz, ee) && host::call_java(races, nullptr, &n, wrong, ee));
-    CHECK(wrong[0] == 0);
+    host::MethodResult wrong;
+    CHECK(host::init_class(races->fb.clazz, ee) && host::call_java(races, nullptr, &n, &wrong, ee));
+    CHECK(wrong.i == 0);
     std::filesystem::remove_all(folder);
     return finish();
 }
