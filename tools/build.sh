@@ -80,6 +80,7 @@ build() {
     shift
     while [[ $# -gt 0 && $1 != -- ]]; do targets+=("$1"); shift; done
     shift
+    set -- "$@" -DCMAKE_CXX_COMPILER=g++  # whatever CXX says
     [[ -z $WARNINGS_ARE_ERRORS ]] || set -- "$@" -DCMAKE_COMPILE_WARNING_AS_ERROR=ON
     # `built` is as old as the start of the last build that ended well. Ninja takes longer to see that nothing has changed.
     local what="$root ${targets[*]} $*" lock

@@ -25,7 +25,7 @@ static std::string printed_form(const methodinformation *minfo) {
 
 static void compare_text(const methodinformation *minfo, const std::string &name) {
     const std::string actual = printed_form(minfo);
-    std::ifstream file(build_folder() / "../../tests/unit/forms" / name);
+    std::ifstream file(std::filesystem::path(__FILE__).parent_path() / "forms" / name);
     std::stringstream expected;
     expected << file.rdbuf();
     CHECK_CASE(actual == expected.str(), name.c_str());
