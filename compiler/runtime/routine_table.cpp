@@ -24,7 +24,7 @@ struct RuntimeData {
     const void *routines[RUNTIME_SLOTS];
 };
 #pragma pack(pop)
-static_assert(RUNTIME_SLOTS == 146);
+static_assert(RUNTIME_SLOTS == 146, "further routines need no slot: see ir/runtime_slots.def");
 static_assert(offsetof(RuntimeData, addend) == 8 && offsetof(RuntimeData, floats) == 16 &&
               offsetof(RuntimeData, doubles) == 28 && offsetof(RuntimeData, routines) == 44);
 
