@@ -1,4 +1,4 @@
-// 64-bit integer arithmetic for compiled code. The operands lie on the stack as the C convention has them.
+// Arithmetic of longs, and powers, for compiled code. The operands lie on the stack as in C.
 //
 // The caller has tested for a zero divisor. The smallest value divided by -1 gives itself.
 

@@ -1,8 +1,8 @@
 // Code of 64-bit arithmetic, on pairs of registers.
 //
-// The halves of a long are locals of their own, the low word first in a pair. A source without high word is
-// an int, widened by its sign; one whose high word is the constant 0, an int without sign. A destination
-// without high word wants the low one alone.
+// The halves of a long are locals of their own, the high word the first. A source without high word is an int,
+// widened by its sign; one whose high word is the constant 0, an int without sign. A destination without high
+// word wants the low one alone.
 
 #include <bit>
 #include <initializer_list>
