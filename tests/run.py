@@ -23,7 +23,8 @@ from machine import ROOT, Failure, complains, run, tail
 
 TESTS = ROOT / "tests"
 # Seeds with hundred methods each, their shapes (all when none is named), and how they are compiled: as usual, at the lower
-# levels, for older processors, copied and entered in the copy.
+# levels, for older processors, copied and entered in the copy, and as the optimiser leaves them, without machine code: there
+# traces lack the frames of inlined methods.
 RANDOM_METHODS = [
     ("1", [], []),
     ("5", ["mixed"], ["VORL_INJECT=code:2:fail"]),
@@ -33,6 +34,7 @@ RANDOM_METHODS = [
     ("13", ["mixed"], ["VORL_COMPILEOPT=NSCHEDULE"]),
     ("15", ["mixed"], [], "unit/test_copied_blocks"),
     ("17", ["mixed"], ["VORL_COMPILEOPT=NBBRENUMBERING"], "unit/test_copied_blocks"),
+    ("19", ["mixed", "loops", "halves"], ["VORL_COMPILEOPT=NINLINING"], "unit/test_quads"),
 ]
 
 # Where a thread runs code that another one patches, the emulator must look at it after each instruction, as processors do:

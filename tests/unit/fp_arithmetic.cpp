@@ -96,36 +96,6 @@ void store(State *s, int dst, int64_t value) { s->longs[dst] = value; }
 void store(State *s, int dst, float value) { s->floats[dst] = value; }
 void store(State *s, int dst, double value) { s->doubles[dst] = value; }
 
-double java_pow(double x, double y) {
-    return std::isnan(y) || (std::isinf(y) && std::fabs(x) == 1) ? NAN_ : std::pow(x, y);
-}
-
-template <typename T>
-T unary(int subop, T a) {
-    switch (subop) {
-        case OP_ABS:
-            return std::fabs(a);
-        case OP_SQRT:
-            return std::sqrt(a);
-        case OP_RINT:
-            return std::nearbyint(a);
-        case OP_SIN:
-            return std::sin(a);
-        case OP_COS:
-            return std::cos(a);
-        case OP_TAN:
-            return std::tan(a);
-        case OP_EXP:
-            return std::exp(a);
-        case OP_LOG:
-            return std::log(a);
-        case OP_ROUND:
-            return a;
-        default:
-            return -a;
-    }
-}
-
 template <typename T>
 bool is_normal(T a) {
     return a == 0 || std::isnan(a) || std::isinf(a) || std::fabs(a) >= std::numeric_limits<T>::min();
@@ -137,7 +107,7 @@ bool compute(State *s, const Operation &o) {
     const T a = value<T>(*s, o.src[0]);
     if (o.kind == Operation::MOVE) return store(s, o.dst, a), true;
     if (o.kind == Operation::UNARY) {
-        const T result = unary(o.subop, a);
+        const T result = unary_operator(o.subop, a);
         store(s, o.dst, result);
         return is_normal(result) && (std::isinf(a) || !std::isinf(result) || o.subop == OP_LOG);
     }
@@ -148,10 +118,7 @@ bool compute(State *s, const Operation &o) {
         return true;
     }
     T result;
-    if (o.subop == OP_POW)
-        result = java_pow(a, b);
-    else
-        binary_operator(o.subop, a, b, &result);
+    binary_operator(o.subop, a, b, &result);
     store(s, o.dst, result);
     const bool may_vanish = o.subop == OP_MUL || o.subop == OP_DIV || o.subop == OP_POW;
     if (may_vanish && result == 0 && a != 0 && b != 0 && !std::isinf(a) && !std::isinf(b)) return false;

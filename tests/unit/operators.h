@@ -8,7 +8,25 @@
 #include <type_traits>
 
 #include "ir/opcodes.h"
+#include "machine/offsets.h"
 #include "trace/assert.h"
+
+// As the C library wants the x87 unit for some functions, and Java code does not.
+template <typename Function>
+double in_full_precision(Function function) {
+    const uint16_t full = 0x037F, own = X87_CONTROL_WORD;
+    asm volatile("fldcw %0" : : "m"(full));
+    const double result = function();
+    asm volatile("fldcw %0" : : "m"(own));
+    return result;
+}
+
+// The C library answers 1 where Java has no number.
+inline double power(double x, double y) {
+    const bool is_number = !std::isnan(y) && !(std::isinf(y) && std::fabs(x) == 1);
+    return is_number ? in_full_precision([&] { return std::pow(x, y); })
+                     : std::numeric_limits<double>::quiet_NaN();
+}
 
 // False: division by zero.
 template <typename T>
@@ -46,6 +64,8 @@ bool binary_operator(int op, T a, T b, T *result) {
                 return *result = a / b, true;
             case OP_REM:
                 return *result = std::fmod(a, b), true;
+            case OP_POW:
+                return *result = power(a, b), true;
         }
     }
     switch (op) {
@@ -62,14 +82,33 @@ bool binary_operator(int op, T a, T b, T *result) {
 template <typename T>
 T unary_operator(int op, T a) {
     if (op == OP_NEG) return -a;
-    if (op == OP_ABS) return a < 0 ? -a : a;
+    if (op == OP_ABS) return std::is_floating_point_v<T> ? std::abs(a) : a < 0 ? -a : a;
     if constexpr (std::is_same_v<T, int32_t>) {
         if (op == OP_I2B) return static_cast<int8_t>(a);
         if (op == OP_I2C) return static_cast<uint16_t>(a);
         if (op == OP_I2S) return static_cast<int16_t>(a);
+        if (op == OP_I2UB) return static_cast<uint8_t>(a);
         if (op == OP_NOT || op == OP_BOOLNOT) return a == 0;
+        if (op == OP_I2Z) return a != 0;
     } else if constexpr (std::is_floating_point_v<T>) {
-        if (op == OP_ROUND) return a;  // has the range of its type
+        switch (op) {
+            case OP_ROUND:
+                return a;  // has the range of its type
+            case OP_SQRT:
+                return std::sqrt(a);
+            case OP_RINT:
+                return std::nearbyint(a);
+            case OP_SIN:
+                return std::sin(a);
+            case OP_COS:
+                return std::cos(a);
+            case OP_TAN:
+                return std::tan(a);
+            case OP_EXP:
+                return in_full_precision([&] { return std::exp(a); });
+            case OP_LOG:
+                return std::log(a);
+        }
     }
     jit_assert(!"an operator that the evaluator knows");
 }
@@ -104,9 +143,19 @@ bool condition_holds(int kind, T a, T b) {
             return a > b;
         case JMP_GE:
             return a >= b;
-        case JMP_AB:
-            if constexpr (std::is_integral_v<T>)
-                return static_cast<std::make_unsigned_t<T>>(a) > static_cast<std::make_unsigned_t<T>>(b);
+    }
+    if constexpr (std::is_integral_v<T>) {
+        const auto x = static_cast<std::make_unsigned_t<T>>(a), y = static_cast<std::make_unsigned_t<T>>(b);
+        switch (kind) {
+            case JMP_AB:
+                return x > y;
+            case JMP_AE:
+                return x >= y;
+            case JMP_B:
+                return x < y;
+            case JMP_BE:
+                return x <= y;
+        }
     }
     jit_assert(!"a condition that the evaluator knows");
 }

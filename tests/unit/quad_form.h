@@ -11,6 +11,7 @@
 
 #include "control/driver.h"
 #include "evaluate.h"
+#include "hierarchy/hierarchy.h"
 #include "host/members.h"
 #include "java_machine.h"
 #include "operators.h"
@@ -31,9 +32,11 @@ struct Argument {  // of a call that is being prepared
 };
 
 struct Frame : evaluation {
+    HostFrame *caller = nullptr;  // of whatever the machine does for the method: where it stands
     std::vector<Word> words;
     const int32_t *parameters = nullptr;
     std::map<int, Argument> outgoing;  // by word position
+    std::map<int, Object *> held;      // monitors of inlined methods, by the local of their record
 };
 
 inline bool raise(Frame &f, const char *name, const char *text = nullptr) {
@@ -144,20 +147,47 @@ int compare(const Frame &f, const cattr *c, int unordered_kind) {
 
 // ---- Memory
 
+// The characters of a string may be reached from a place within the array, which is an int then.
+template <typename T>
+T *element_place(const Frame &f, const cattr *c) {
+    Object *array = read_object(f, c, source(c, 0));
+    const int index = read<int32_t>(f, c, source(c, 1)) + Get_INDEX_OFFSET(c);
+    jit_assert(array && (Get_type_dunit(source(c, 0)) == QTYPE_INT || (index >= 0 && index < array->length)));
+    return elements<T>(array) + index;
+}
+
 template <typename T, typename Stored = T>
 bool load_element(Frame &f, const cattr *c) {
-    Object *array = read_object(f, c, source(c, 0));
-    const int index = read<int32_t>(f, c, source(c, 1));
-    jit_assert(array && index >= 0 && index < array->length);
-    return write(f, c, static_cast<T>(elements<Stored>(array)[index]));
+    return write(f, c, static_cast<T>(*element_place<Stored>(f, c)));
 }
 
 template <typename T, typename Stored = T>
 bool store_element(Frame &f, const cattr *c) {
+    return *element_place<Stored>(f, c) = static_cast<Stored>(read<T>(f, c, source(c, 2))), true;
+}
+
+template <typename T>
+bool fill(Frame &f, const cattr *c) {
     Object *array = read_object(f, c, source(c, 0));
-    const int index = read<int32_t>(f, c, source(c, 1));
-    jit_assert(array && index >= 0 && index < array->length);
-    return elements<Stored>(array)[index] = static_cast<Stored>(read<T>(f, c, source(c, 2))), true;
+    const int end = read<int32_t>(f, c, source(c, 2));
+    for (int i = read<int32_t>(f, c, source(c, 1)); i < end; ++i) {
+        jit_assert(i >= 0 && i < array->length);
+        elements<T>(array)[i] = static_cast<T>(c->op1);
+    }
+    return true;
+}
+
+inline bool fill_array(Frame &f, const cattr *c) {
+    switch (Get_TYPE(c)) {
+        case T_INT:
+        case T_FLOAT:
+            return fill<int32_t>(f, c);
+        case T_CHAR:
+        case T_SHORT:
+            return fill<int16_t>(f, c);
+        default:
+            return fill<int8_t>(f, c);
+    }
 }
 
 inline bool access_integer_element(Frame &f, const cattr *c) {
@@ -177,20 +207,22 @@ inline bool access_integer_element(Frame &f, const cattr *c) {
 
 inline cp_item *constants(const Frame &f) { return f.minfo->bb_table[f.bb]->mb->fb.clazz->constantpool; }
 
-// The class or member that a constant-pool entry names; what the compiler left unresolved is resolved here.
-inline const cp_item *referred(Frame &f, const cattr *c, int index, int tags) {
-    if (Is_UnResolve(c) && !host::resolve(constants(f), index, f.ee, tags)) return nullptr;
-    jit_assert(cp_resolved(constants(f), index));
-    return &constants(f)[index];
+// The class or member that an operation names: in its record, or by the entry `index`, which may have to be
+// resolved first.
+template <typename T>
+T *named(Frame &f, const cattr *c, int index, int tags) {
+    if (!Is_UnResolve(c) && c->resolved) return static_cast<T *>(c->resolved);
+    return host::resolve(constants(f), index, f.ee, tags) ? static_cast<T *>(constants(f)[index].p) : nullptr;
+}
+inline ClassClass *named_class(Frame &f, const cattr *c) {
+    return named<ClassClass>(f, c, c->index, 1 << CONSTANT_Class);
 }
 
 template <typename T>
 T *field_place(Frame &f, const cattr *c) {
     const bool is_static_access = opc_within(c, OPC_IGETSTATIC, OPC_APUTSTATIC);
-    const int index = is_static_access ? c->index : c->op1;
-    const cp_item *entry = index ? referred(f, c, index, 1 << CONSTANT_Fieldref) : nullptr;
-    if (index && !entry) return nullptr;
-    const auto *fb = index ? entry->fb : static_cast<const fieldblock *>(c->resolved);
+    const auto *fb = named<fieldblock>(f, c, is_static_access ? c->index : c->op1, 1 << CONSTANT_Fieldref);
+    if (!fb) return nullptr;
     if (!is_static_access) {
         Object *object = read_object(f, c, source(c, 0));
         jit_assert(object);
@@ -220,11 +252,7 @@ bool put_field(Frame &f, const cattr *c) {
 inline bool make_array(Frame &f, const cattr *c) {
     const int length = read<int32_t>(f, c, source(c, 0));
     ClassClass *element = nullptr;
-    if (Get_OPC(c) == OPC_ANEWARRAY) {
-        const cp_item *entry = referred(f, c, c->index, 1 << CONSTANT_Class);
-        if (!entry) return false;
-        element = entry->clazz;
-    }
+    if (Get_OPC(c) == OPC_ANEWARRAY && !(element = named_class(f, c))) return false;
     if (length < 0) return raise(f, "NegativeArraySizeException");
     Object *array =
         element ? host::new_reference_array(element, length, f.ee) : host::new_array(c->index, length, f.ee);
@@ -234,20 +262,24 @@ inline bool make_array(Frame &f, const cattr *c) {
 inline bool make_arrays(Frame &f, const cattr *c) {
     std::vector<int32_t> sizes;
     for (int i = 0; i < c->index2; i++) sizes.push_back(read<int32_t>(f, c, source(c, i)));
-    const cp_item *entry = referred(f, c, c->index, 1 << CONSTANT_Class);
-    if (!entry) return false;
+    ClassClass *arrays = named_class(f, c);
+    if (!arrays) return false;
     for (int size : sizes)
         if (size < 0) return raise(f, "NegativeArraySizeException");
-    Object *array = host::new_multi_array(entry->clazz, sizes.size(), sizes.data(), 1, f.ee);
+    Object *array = host::new_multi_array(arrays, sizes.size(), sizes.data(), 1, f.ee);
     return array && write_object(f, c, array);
 }
 
 inline bool test_type(Frame &f, const cattr *c) {
     Object *object = read_object(f, c, source(c, 0));
+    if (!object && c->quadruple.quad_flags2 & QF2_NULL_FAULTS) {  // as the access behind it would
+        f.caller->pc = f.minfo->mb->code + Get_IMM32(c);
+        return raise(f, "NullPointerException");
+    }
     if (!object) return Get_OPC(c) == OPC_CHECKCAST || write(f, c, 0);
-    const cp_item *entry = referred(f, c, c->index, 1 << CONSTANT_Class);
-    if (!entry) return false;
-    const bool fits = host::is_kind_of(host::class_of_object(object), entry->clazz);
+    ClassClass *wanted = named_class(f, c);
+    if (!wanted) return false;
+    const bool fits = host::is_kind_of(host::class_of_object(object), wanted);
     if (Get_OPC(c) == OPC_INSTANCEOF) return write<int32_t>(f, c, fits);
     return fits || (host::fail_cast(object, f.ee), false);
 }
@@ -323,14 +355,14 @@ inline bool invoke(Frame &f, const cattr *c) {
     const std::vector<int32_t> args = take_arguments(f, c, dispatches ? list->next : list);
     Object *receiver = has_receiver ? reinterpret_cast<Object *>(args[0]) : nullptr;
 
-    const cp_item *entry =
-        referred(f, c, c->index, 1 << CONSTANT_Methodref | 1 << CONSTANT_InterfaceMethodref);
-    if (!entry) return false;
+    auto *callee =
+        named<methodblock>(f, c, c->index, 1 << CONSTANT_Methodref | 1 << CONSTANT_InterfaceMethodref);
+    if (!callee) return false;
     if (has_receiver && !receiver) {
         jit_assert(Is_UnResolve(c));  // all others have been tested
         return raise(f, "NullPointerException");
     }
-    methodblock *mb = dispatch(f, c, entry->mb, receiver);
+    methodblock *mb = dispatch(f, c, callee, receiver);
     if (!has_receiver && Is_UnResolve(c) && !host::init_class(mb->fb.clazz, f.ee)) return false;
     host::MethodResult result{};
     if (!call(mb, receiver, args.data(), &result, f.ee)) return false;
@@ -354,6 +386,23 @@ bool receive(Frame &f, const cattr *c) {
     const auto pair = src1_cattr(c)->u.d.data_pair;
     jit_assert(Get_memclass_dunit(src1_cattr(c)) == MC_ARGUMENT && pair.first < N_PASSED_INT_REG);
     return write(f, c, evaluation::get<T>(f.parameters + pair.second));
+}
+
+// ---- Monitors of inlined methods
+
+inline void enter_inlined(Frame &f, const cattr *c) {
+    const int record = data_dunit(dest_cattr(c));
+    if (GET_TYPE_SRC1(c) == QTYPE_LONG) return;  // before a call, if that has not been done
+    f.held[record] =
+        GET_MEMCLASS_SRC1(c) == MC_LOCAL
+            ? read_object(f, c, src1_cattr(c))
+            : reinterpret_cast<Object *>(reinterpret_cast<methodblock *>(Get_IMM32(c))->fb.clazz);
+    if (f.held[record]) host::monitor_enter(f.held[record], f.ee);
+}
+
+inline void leave_inlined(Frame &f, int record) {
+    if (f.held.at(record)) host::monitor_exit(f.held[record], f.ee);
+    f.held.erase(record);
 }
 
 // ---- Ends of blocks
@@ -408,8 +457,12 @@ inline bool perform(Frame &f, const cattr *c) {
         case OPC_ACONST:
         case OPC_ASTORE:
         case OPC_AMOVE:
-        case OPC_SCONST:
             return write(f, c, a());
+        case OPC_SCONST: {
+            if (!Is_UnResolve(c)) return write(f, c, a());
+            const Object *text = named<Object>(f, c, c->op1, 1 << CONSTANT_String);
+            return text && write_object(f, c, text);
+        }
         case OPC_LLOAD:
         case OPC_LCONST:
         case OPC_LSTORE:
@@ -530,8 +583,10 @@ inline bool perform(Frame &f, const cattr *c) {
         }
         case OPC_CLASSTYPECHECK: {
             Object *value = read_object(f, c, source(c, 1));
-            return !value ||
-                   host::is_kind_of(host::class_of_object(value), reinterpret_cast<ClassClass *>(a())) ||
+            const bool has_array = c->quadruple.quad_flags2 & QF2_NO_SUBCLASS;
+            ClassClass *wanted = has_array ? element_class(read_object(f, c, source(c, 0)))
+                                           : reinterpret_cast<ClassClass *>(a());
+            return !value || host::is_kind_of(host::class_of_object(value), wanted) ||
                    raise(f, "ArrayStoreException");
         }
         case OPC_IALOAD:
@@ -582,9 +637,9 @@ inline bool perform(Frame &f, const cattr *c) {
         case OPC_DPUTSTATIC:
             return put_field<double>(f, c);
         case OPC_NEW: {
-            const cp_item *entry = referred(f, c, c->index, 1 << CONSTANT_Class);
-            if (!entry || (Is_UnResolve(c) && !host::init_class(entry->clazz, f.ee))) return false;
-            Object *object = host::new_object(entry->clazz, f.ee);
+            ClassClass *cb = named_class(f, c);
+            if (!cb || (Is_UnResolve(c) && !host::init_class(cb, f.ee))) return false;
+            Object *object = host::new_object(cb, f.ee);
             return object && write_object(f, c, object);
         }
         case OPC_CLSINITIALIZE:
@@ -602,6 +657,16 @@ inline bool perform(Frame &f, const cattr *c) {
             if (Get_TYPE(c) == MONITOR_OP_EXIT) return host::monitor_exit(object, f.ee);
             return host::monitor_enter(object, f.ee), true;
         }
+        case OPC_SYNCENTER:
+            return enter_inlined(f, c), true;
+        case OPC_SYNCEXIT:
+            return leave_inlined(f, data_dunit(src1_cattr(c))), true;
+        case OPC_CHA_PATCH: {
+            methodblock *bound = Get_CHAPATCH_MB(c);
+            return jump_if(f, IsDirectBind(nullptr, bound) != bound);
+        }
+        case OPC_MEMSET:
+            return fill_array(f, c);
         case OPC_METHODTABLELOAD:
             return write_object(f, c, table_of(read_object(f, c, source(c, 0))));
         case OPC_METHODBLOCKLOAD:
@@ -649,6 +714,9 @@ inline bool execute(Frame &f, cattr *c) {
     if (Get_REMOVED(c)) return true;
     if (!perform(f, c)) {
         jit_assert(!Get_ALL_EXCEPTION_FREE(c));
+        Object *exception = host::take_exception(f.ee);
+        while (!f.held.empty()) leave_inlined(f, f.held.begin()->first);
+        host::throw_object(f.ee, exception);
         return false;
     }
     if (Is_no_livevar_minfo(f.minfo)) return true;
@@ -734,6 +802,7 @@ inline bool run_body(const methodinformation *minfo, const int32_t *args, host::
     place_parameters(f);
     HostFrame frame;
     host::push_frame(&frame, ee, minfo->mb);
+    f.caller = &frame;
     const bool returned = evaluate(f, [&](evaluation &, cattr *c) {
         if (other_thread) other_thread();
         if (c->bytecode_index >= 0) frame.pc = minfo->mb->code + c->bytecode_index;

@@ -1,7 +1,8 @@
 // Pass 3 over every method of library, test programs and examples.
 //
 // With arguments it is a machine of its own: `test_quads -cp PATH CLASS [ARG...]` runs a program in quadruple
-// form.
+// form. What the machine calls, as static initialisers and the `run` of other threads, is interpreted. Stack
+// traces lack inlined methods, and recursion gets less far.
 
 #include "quad_form.h"
 #include "unit.h"
@@ -60,10 +61,9 @@ void name_first_thread(ExecEnv *ee) {
 
 int run_program(ExecEnv *ee) {
     name_first_thread(ee);
-    ClassClass *cb = host::find_class(arguments[0], ee);
-    methodblock *main = cb ? host::find_method(cb, "main", "([Ljava/lang/String;)V") : nullptr;
+    methodblock *main = host::find_main(arguments[0], ee);
     int status = 1;
-    if (main && host::init_class(cb, ee)) {
+    if (main && host::init_class(main->fb.clazz, ee)) {
         Object *array = host::new_reference_array(host::class_String, argument_count - 1, ee);
         for (int i = 1; i < argument_count; i++)
             elements<Object *>(array)[i - 1] = host::make_string(arguments[i], ee);
@@ -72,6 +72,8 @@ int run_program(ExecEnv *ee) {
         if (quad_form::call(main, nullptr, &word, &result, ee)) status = 0;
     }
     if (Object *exception = host::take_exception(ee)) host::print_uncaught(exception, ee);
+    host::call_java(host::find_method(class_of(ee->thread), "awaitOthers", "()V"), nullptr, nullptr, nullptr,
+                    ee);
     return status;
 }
 
