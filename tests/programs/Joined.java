@@ -96,6 +96,18 @@ public class Joined {
         add(wide);
     }
 
+    static int narrowed(byte[] b, int i, int x) {
+        int value = 1;
+        try {
+            value = (byte) x;
+            b[i] = (byte) value;
+            value = 5;
+        } catch (ArrayIndexOutOfBoundsException e) {
+            return value;  // narrowed, though the store does not need that
+        }
+        return value;
+    }
+
     // ---- What is compared with 0 right after it was computed
     static int count(int x) {
         int n = 0, y = x;
@@ -143,17 +155,27 @@ public class Joined {
         return x == 0 ? r : ~r;
     }
 
+    static final Joined SHARED = new Joined();
+    volatile int seen;
+    int signOfSeen(int a, int b) {
+        a &= b;
+        seen = a;  // that others see it costs the flags
+        if (a == 0) return 1;
+        return a < 0 ? 2 : 3;
+    }
+
     // ---- Sums that an address can hold, rotations, and what only looks like them
     static int sums(int x, int y) {
         int a = x * 3 + 1, b = x * 4 + y, c = (y << 3) - 7, d = 5 - x * 9, e = x * 5 + y, f = 2 * x + 2;
         int left = x << 5 | x >>> 27, right = x >>> 8 ^ x << 24, sum = (y << 31) + (y >>> 1);
-        int other = x << 5 | x >>> 26, signed = x << 5 | x >> 27, mixed = x << 5 | y >>> 27;
+        int other = x << 6 | x >>> 25, signed = x << 7 | x >> 25, mixed = x << 9 | y >>> 23, halves = x >>> 4 ^ x >>> 28;
+        int high = x << 10, low = x >>> 22, one = high | y;
         x = x * 2 + x;
         y = y * 8 + 9;
         x = x << 1 | x >>> 31;
         y = x << 2 | y >>> 30;
-        return ((((((((((a * 31 + b) * 31 + c) * 31 + d) * 31 + e) * 31 + f) * 31 + left) * 31 + right) * 31 + sum) * 31
-            + other) * 31 + signed) * 31 + mixed ^ x ^ y;
+        return (((((((((((((a * 31 + b) * 31 + c) * 31 + d) * 31 + e) * 31 + f) * 31 + left) * 31 + right) * 31 + sum) * 31
+            + other) * 31 + signed) * 31 + mixed ^ x ^ y) * 31 + halves) * 31 + one) * 31 + low;
     }
 
     // ---- Floats: what is only stored, what is added up, what is read twice
@@ -198,6 +220,7 @@ public class Joined {
                 widths(INTS[i], INTS[k], LONGS[(i + k) % LONGS.length]);
                 add(sums(INTS[i], INTS[k]));
                 add(signs(INTS[i], INTS[k]));
+                add(SHARED.signOfSeen(INTS[i], INTS[k]) + narrowed(new byte[9], INTS[k], INTS[i]));
             }
             narrow(new byte[9], new short[9], new char[9], INTS[i]);
             add(Float.floatToIntBits(floats(new float[9], new Joined(), INTS[i] / 7.0)));
