@@ -48,12 +48,32 @@ public class Doubles {
         double sum = a + b, difference = a - b;
         try {
             double product = sum * difference;
-            difference = sum;
-            sum = product + array[i];
-            return sum - difference;
+            array[i]++;
+            sum = difference;
+            array[i + 5]++;
+            return sum - difference + product;
         } catch (ArrayIndexOutOfBoundsException e) {
             return sum * 1000 + difference;
         }
+    }
+    static double replaced(double a, double b, int[] array, int i) {
+        double moved = a * 3, result = 1;
+        try {
+            result = moved;
+            array[i]++;
+            result = 2;
+        } catch (ArrayIndexOutOfBoundsException e) {
+            result += 0.5;
+        }
+        double product = a * b, quotient = a / b, rest = 3;
+        try {
+            rest = product - quotient;
+            array[i]--;
+            rest = 4;
+        } catch (ArrayIndexOutOfBoundsException e) {
+            rest += 0.5;
+        }
+        return result * 1000 + rest;
     }
 
     // They end beneath the others, beside what is not on the stack.
@@ -142,7 +162,8 @@ public class Doubles {
             d.mirror(b);
             System.out.println(weave(a, b, c, 0.7) + " " + d.x + " " + d.y + " " + d.z + " "
                 + inLoop(values, i) + " " + inLoop(new double[] {1, 4, b}, i - 3.5) + " "
-                + caught(a, b, ints, i) + " " + meet(i % 2 == 0, b, c) + " " + beneath(a, b));
+                + caught(a, b, new int[7], i) + " " + replaced(i, 4, ints, i) + " "
+                + meet(i % 2 == 0, b, c) + " " + beneath(a, b));
             for (int k = 0; k < values.length; k++) System.out.print(equality(a, values[k]) + " ");
             System.out.println();
         }
