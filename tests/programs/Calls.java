@@ -1,6 +1,6 @@
 // run:
 // run: VORL_COMPILEOPT=NINLINING
-// compiles: \[Calls(?!\S*\[(hidden|secret|overridden)\]) 24
+// compiles: \[Calls(?!\S*\[(hidden|secret|overridden)\]) 26
 /**
  * Which method a call reaches: virtual, super, private, static, interface; arguments and results of every
  * type.
@@ -88,6 +88,10 @@ public class Calls {
         return n == 0 ? a + b + c : sum(n - 1, a + 1, b * 2, c / 2);
     }
 
+    private static int four(int a, int b, int c, int d) { return a + 10 * b + 100 * c + 1000 * d; }
+
+    private static int five(int a, int b, int c, int d, int e) { return four(b, c, d, e) - a; }
+
     private static boolean even(int n) { return n == 0 || odd(n - 1); }
 
     private static boolean odd(int n) { return n != 0 && even(n - 1); }
@@ -148,6 +152,8 @@ public static void main(String[] args) {
     Check.equal("all types", mix((byte) -1, -1L << 40, 'x', 0.5, (short) -300, 1.5f, true, null, 1 << 30),
         "-1 -1099511627776 x 0.5 -300 1.5 true null 1073741824");
     Check.equal("recursion with wide arguments", new Calls().sum(10, 0.5, 3, 1024), 10.5 + 3072 + 1);
+    Check.equal("fewer words on the stack, then more", five(1, 2, 3, 4, 5) + four(6, 7, 8, 9) + new Calls().sum(0, 0.5, 1, 2),
+        5431 + 9876 + 3.5);
     Check.that("mutual recursion", even(3000) && odd(1001) && !odd(10));
     Check.equal("ackermann", ackermann(2, 50), 103);
     onNothing();
