@@ -3,7 +3,7 @@
 
 /**
  * Monitors of objects that others may know, however they got there. Each call of `add` wakes the waiters of the object that
- * lies in `known`, which only who holds its monitor may do.
+ * lies in `known`, which only who holds its monitor may do. What is passed to a method that is not final counts as known.
  */
 public class OwnObjects {
     static Box known;
@@ -18,26 +18,26 @@ public class OwnObjects {
         Box(Box other) { this.other = other; }
         Box(int sum) { this.sum = sum; known = this; }
 
-        synchronized Box add(int n) {
+        final synchronized Box add(int n) {
             sum += n;
             if (known != null) known.notify();
             return this;
         }
-        synchronized int sum() { return sum; }
+        final synchronized int sum() { return sum; }
 
-        Box self() { return sum == 0 ? this : other; }
-        void show() { known = this; }
-        void showLater(int depth) { if (depth > 0) showLater(depth - 1); else show(); }
-        void showIn(Box holder) { holder.other = this; }
-        void showThrough(Shower shower) { shower.show(this); }
-        void showInLoop() {
+        final Box self() { return sum == 0 ? this : other; }
+        final void show() { known = this; }
+        final void showLater(int depth) { if (depth > 0) showLater(depth - 1); else show(); }
+        final void showIn(Box holder) { holder.other = this; }
+        final void showThrough(Shower shower) { shower.show(this); }
+        final void showInLoop() {
             Box next = null;
             for (int i = 0; i < 3; i++) {
                 if (i == 2) known = next;
                 next = this;
             }
         }
-        void showElement(boolean first) { boxes[first ? 0 : 1] = first ? this : other; }
+        final void showElement(boolean first) { boxes[first ? 0 : 1] = first ? this : other; }
         /** Lies below more than 64 words of the operand stack, all of them references, before it is passed on. */
         static void showFromBelow(Box shown, Box o) {
             showFirst(shown, last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o, last(o, o, o, o, o, o, o,
@@ -46,8 +46,10 @@ public class OwnObjects {
                    last(o, o, o, o, o, o, o, o)))))))))));
         }
         static void showFirst(Box shown, Box other) { known = shown; }
-        void raise() { throw new Raised(this); }
-        int look(Box that) { return that == this || other == that ? sum : -1; }
+        final void showTo(Box that) { that.take(this); }
+        void take(Box that) {}
+        final void raise() { throw new Raised(this); }
+        final int look(Box that) { return that == this || other == that ? sum : -1; }
     }
 
     static class Raised extends RuntimeException {
@@ -62,6 +64,7 @@ public class OwnObjects {
 
     static class Leaf extends Box {
         Leaf() { super(5); }
+        void take(Box that) { known = that; }
     }
 
     static Box same(Box box) { return box; }
@@ -101,6 +104,11 @@ public class OwnObjects {
     }
     static int shownThrough() {
         Box b = new Box(); b.showThrough(new StaticShower());
+        for (int i = 0; i < once; i++) b.add(1);
+        return b.sum();
+    }
+    static int shownToSubclass() {
+        Box b = new Box(); b.showTo(new Leaf());
         for (int i = 0; i < once; i++) b.add(1);
         return b.sum();
     }
@@ -215,35 +223,40 @@ public class OwnObjects {
         Check.equal("notify outside", caught, "refused");
     }
 
+    /** Called by no loop: what loops call takes in the methods that show the objects. */
+    private static void checkAll() {
+        check("stored", stored(), 1);
+        check("stored before", storedBefore(), 3);
+        check("constructed", constructed(), 5);
+        check("constructed above", constructedAbove(), 6);
+        check("shown", shown(), 1);
+        check("shown deep", shownDeep(), 1);
+        check("shown in loop", shownInLoop(), 1);
+        check("shown through", shownThrough(), 1);
+        check("shown to subclass", shownToSubclass(), 1);
+        check("shown element", shownElement(), 1);
+        check("shown from below", shownFromBelow(), 1);
+        check("came back", cameBack(), 1);
+        check("came back twice", cameBackTwice(), 1);
+        Box given = new Box();
+        check("mixed", mixed(true, given), 10);
+        check("mixed", mixed(false, given), 1);
+        check("chosen", chosen(true, given), 1);
+        check("chosen", chosen(false, given), 2);
+        check("in field", inField(), 1);
+        check("in new object", inNewObject(), 1);
+        check("thrown", thrown(), 1);
+        check("seen by handler", seenByHandler(new int[1], 0), 1);
+        check("seen by handler", seenByHandler(new int[1], 1), 2);
+        check("another round", ofAnotherRound(), 6);
+        check("own", own(5), 15);
+        Check.equal("text", text(3), "eurtllun,2eslafllun,1eurtllun,0.331");
+        waitUnheld();
+    }
+
     public static void main(String[] args) {
-        for (int round = 0; round < 2; round++) {
-            check("stored", stored(), 1);
-            check("stored before", storedBefore(), 3);
-            check("constructed", constructed(), 5);
-            check("constructed above", constructedAbove(), 6);
-            check("shown", shown(), 1);
-            check("shown deep", shownDeep(), 1);
-            check("shown in loop", shownInLoop(), 1);
-            check("shown through", shownThrough(), 1);
-            check("shown element", shownElement(), 1);
-            check("shown from below", shownFromBelow(), 1);
-            check("came back", cameBack(), 1);
-            check("came back twice", cameBackTwice(), 1);
-            Box given = new Box();
-            check("mixed", mixed(true, given), 10);
-            check("mixed", mixed(false, given), 1);
-            check("chosen", chosen(true, given), 1);
-            check("chosen", chosen(false, given), 2);
-            check("in field", inField(), 1);
-            check("in new object", inNewObject(), 1);
-            check("thrown", thrown(), 1);
-            check("seen by handler", seenByHandler(new int[1], 0), 1);
-            check("seen by handler", seenByHandler(new int[1], 1), 2);
-            check("another round", ofAnotherRound(), 6);
-            check("own", own(5), 15);
-            Check.equal("text", text(3), "eurtllun,2eslafllun,1eurtllun,0.331");
-            waitUnheld();
-        }
+        checkAll();
+        checkAll();
         Check.done();
     }
 }
