@@ -288,6 +288,13 @@ public class Lines {
         return sum;
     }
 
+    final int withField(Lines other) { return other.field + field; }
+
+    final int withNext() { return next.field + field; }
+
+    /** Traces name both: short as they are, they may find a null, and so are not pasted into the calling block. */
+    static int ask(Lines o, int n) { return n == 2 ? o.withField(o.next) : o.withNext(); }
+
     static int down(int n) { return n == 0 ? make(9, 0).hashCode() : further(n) + 1; }
 
     static int further(int n) { return n % 2 == 0 ? down(n - 1) : down(n - 1) * 2; }
@@ -353,6 +360,7 @@ public class Lines {
                     result = look(null, n);
                     break;
                 case 46: result = payAll(new Account[] {new Account(), null}, n); break;
+                case 47: result = ask(one, n); break;
                 default: make(kind - 20, -n); break;
             }
             System.out.println(result);
@@ -363,7 +371,7 @@ public class Lines {
 
     public static void main(String[] args) {
         for (int n = 2; n < 4; n++)
-            for (int kind = 0; kind < 47; kind++) {
+            for (int kind = 0; kind < 48; kind++) {
                 System.out.print(kind + ": ");
                 attempt(kind, n);
             }
