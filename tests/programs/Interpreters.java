@@ -56,6 +56,26 @@ public class Interpreters {
         }
     }
 
+    /** The handler goes back to the switch, too, but is not guarded itself. */
+    private static int forgiving(byte[] program, int value) {
+        int at = 0, failures = 0;
+        while (true) {
+            try {
+                switch (program[at++]) {
+                case PUSH: value += program[at++]; continue;
+                case ADD: value++; continue;
+                case MULTIPLY: value *= 3; continue;
+                case DUPLICATE: value += value; continue;
+                case SWAP: value = -value; continue;
+                case DIVIDE: value = 100 / value; continue;
+                case END: return value;
+                }
+            } catch (RuntimeException e) {
+                if (++failures > 3) return value * 100 + at;
+            }
+        }
+    }
+
     private interface Part {
         int kind();
     }
@@ -114,6 +134,7 @@ public class Interpreters {
         System.out.println(machine.sum);
         for (int i = 0; i < PROGRAMS.length; i++) {
             for (int start = -1; start < 2; start++) {
+                System.out.println(forgiving(PROGRAMS[i], start));
                 try {
                     System.out.println(i + ": " + machine.run(PROGRAMS[i], start));
                 } catch (RuntimeException e) {

@@ -9,6 +9,7 @@ machine:
  *2 out: for (;;) { $act switch ($next) { $keys } }
     try { out: for (;;) { switch ($next) { $keys } } } catch (ArrayIndexOutOfBoundsException @e) { $act }
     out: for (;;) { try { switch ($next) { $keys } } catch (ArithmeticException @e) { $act } }
+    out: for (;;) { try { switch ($next) { $keys } } catch (RuntimeException @e) { if (--fuel < 0) break; $act } }
     out: for (;;) { switch ($next) { $keys } $act } | out: for (;;) { synchronized (plain) { switch ($next) { $keys } } }
     for (int @n = 0; @n < 3; @n++) { pc = 0; out: for (;;) { switch ($next) { $keys } } }
 next: ops[pc++] & 15 | ops[pc++] & 15 | ops[pc++] | codes[pc++] & 7 | codes[pc++] & 15 | (ops[pc++] ^ $i) & 15 | (t = codes[pc++]) & 15
