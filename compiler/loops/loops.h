@@ -10,8 +10,8 @@
 
 #include "ir/method.h"
 
-// Enters each loop through a copy of its tests, so that a round needs one jump, and gives it an entry pad: a
-// block before it, through which alone it is entered. 1: done.
+// Enters each loop through a copy of its tests, so that a round needs one jump, and gives valid ones an entry
+// pad: a block before it, through which alone it is entered. 1: done.
 int dup_loop_controllers(methodinformation *minfo);
 
 // Repeats the body of each innermost loop whose few rounds are known as often as it runs. Needs entry pads
