@@ -1,6 +1,7 @@
 import java.io.ByteArrayOutputStream;
 import java.io.PrintStream;
 import java.util.Hashtable;
+import java.util.StringTokenizer;
 
 /**
  * Recursion without end, several times and in several threads: each time an error that can be caught, and
@@ -100,6 +101,38 @@ public class Overflow {
         }
     }
 
+    /** What finds no room changes nothing, so that a caller who has more may try again. */
+    private static void retry(Object o) {
+        try {
+            retry(o);
+        } catch (StackOverflowError e) {
+            if (o instanceof Thread) ((Thread) o).start();
+            if (o instanceof StringBuffer) ((StringBuffer) o).append(1234567);
+            if (o instanceof StringTokenizer) ((StringTokenizer) o).countTokens();
+        }
+    }
+
+    /** Shifts the end of the stack: these frames are a little larger than those above them. */
+    private static int retryAbove(int frames, Object o, int larger) {
+        if (frames > 0) return retryAbove(frames - 1, o, larger) + 1;
+        retry(o);
+        return 0;
+    }
+
+    private static void checkRetries() throws InterruptedException {
+        for (int i = 0; i < 20; i++) {
+            Thread thread = new Thread();
+            retryAbove(i, thread, 0);
+            thread.join();
+            StringBuffer text = new StringBuffer();
+            retryAbove(i, text, 0);
+            Check.equal("text", text.toString(), "1234567");
+            StringTokenizer tokens = new StringTokenizer("1 2 three", " |");
+            retryAbove(i, tokens, 0);
+            Check.equal("token", tokens.nextToken(), "1");
+        }
+    }
+
     private static int fibonacci(int n) { return n < 2 ? n : fibonacci(n - 1) + fibonacci(n - 2); }
 
     public static void main(String[] args) throws InterruptedException {
@@ -110,6 +143,7 @@ public class Overflow {
         Check.that("depth " + depth, depth > 1000);
         checkTrace();
         checkTables();
+        checkRetries();
 
         Thread[] threads = new Thread[6];
         for (int i = 0; i < threads.length; i++) {

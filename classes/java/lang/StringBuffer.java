@@ -114,8 +114,8 @@ public final class StringBuffer {
     public synchronized StringBuffer append(int i) {
         int length = Integer.textLength(i);
         if (length > value.length - count) grow(count + length);
+        Integer.write(i, value, count + length);
         count += length;
-        Integer.write(i, value, count);
         return this;
     }
 

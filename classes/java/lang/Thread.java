@@ -69,9 +69,9 @@ public class Thread implements Runnable {
 
     public synchronized void start() {
         if (started) throw new IllegalThreadStateException();
+        if (!daemon) count(1);  // first of all: the stack may end there
         started = true;
         alive = true;
-        if (!daemon) count(1);
         try {
             startThread();
         } catch (OutOfMemoryError e) {

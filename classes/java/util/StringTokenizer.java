@@ -91,9 +91,12 @@ public class StringTokenizer implements Enumeration {
         int position = this.position;
         int next = this.next;
         int count = 0;
-        for (; hasMoreTokens(); count++) pass();
-        this.position = position;
-        this.next = next;
+        try {
+            for (; hasMoreTokens(); count++) pass();
+        } finally {  // the stack may end on the way
+            this.position = position;
+            this.next = next;
+        }
         return count;
     }
 }
