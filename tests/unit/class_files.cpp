@@ -250,8 +250,10 @@ void test_long_line_of_superclasses(const std::string &folder, ExecEnv *ee) {
 // The class is read once, its parent looked for each time.
 void test_late_parent(const std::string &folder, ExecEnv *ee) {
     write_class(folder, "Child", "Parent");
-    for (int i = 0; i < 2; ++i)
+    for (int i = 0; i < 2; ++i) {
         CHECK(ends_with(find_class("Child", ee), "java/lang/NoClassDefFoundError", ee));
+        std::filesystem::remove(folder + "/Child.class");
+    }
     write_class(folder, "Parent", "java/lang/Object");
     ClassClass *child = find_class("Child", ee);
     CHECK(child && child->superclass == find_class("Parent", ee) && init_class(child, ee));
