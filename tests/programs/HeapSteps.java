@@ -20,7 +20,31 @@ public class HeapSteps {
                     System.out.println("array " + i + " holds " + arrays[i][k] + " at " + k);
     }
 
-    public static void main(String[] args) {
+    static class Waiting extends Thread {
+        public void run() {
+            synchronized (Waiting.class) {}
+        }
+    }
+
+    /** The first one without room for its stack can start once the others have ended. */
+    private static void start(Thread[] threads) throws InterruptedException {
+        int n = 0;
+        synchronized (Waiting.class) {
+            try {
+                for (;; n++) threads[n].start();
+            } catch (OutOfMemoryError e) {
+                System.out.println(e);
+            }
+        }
+        for (int i = 0; i < n; i++) threads[i].join();
+        threads[n].start();
+        threads[n].join();
+    }
+
+    public static void main(String[] args) throws InterruptedException {
+        Thread[] threads = new Thread[4000];
+        for (int i = 0; i < threads.length; i++) threads[i] = new Waiting();
+
         int[][] arrays = new int[12][];
         for (int i = 0; i < arrays.length; i++) arrays[i] = fill(i % 3 == 2 ? 5000000 : 700000 + i, i + 1);
         check(arrays);
@@ -45,6 +69,7 @@ public class HeapSteps {
         } catch (OutOfMemoryError e) {
             System.out.println("no smaller one");
         }
+        start(threads);
         try {
             buffer.setLength(599999);  // has to leave its array to `text`
         } catch (OutOfMemoryError e) {

@@ -70,7 +70,6 @@ public class Thread implements Runnable {
     public synchronized void start() {
         if (started) throw new IllegalThreadStateException();
         if (!daemon) count(1);  // first of all: the stack may end there
-        started = true;
         alive = true;
         try {
             startThread();
@@ -79,6 +78,7 @@ public class Thread implements Runnable {
             if (!daemon) count(-1);
             throw e;
         }
+        started = true;
     }
 
     public void run() {
