@@ -106,6 +106,7 @@ public class Overflow {
         try {
             retry(o);
         } catch (StackOverflowError e) {
+            if (o == null) new Hashtable();
             if (o instanceof Thread) ((Thread) o).start();
             if (o instanceof StringBuffer) ((StringBuffer) o).append(1234567);
             if (o instanceof StringTokenizer) ((StringTokenizer) o).countTokens();
@@ -142,6 +143,7 @@ public class Overflow {
         }
         Check.that("depth " + depth, depth > 1000);
         checkTrace();
+        retry(null);  // the first use of that class
         checkTables();
         checkRetries();
 

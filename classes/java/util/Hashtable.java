@@ -3,7 +3,6 @@ package java.util;
 public class Hashtable extends Dictionary implements Cloneable {
     private HashtableEntry[] table;
     private int count;
-    private static final Object UNDECIDED = new Object();
     private final float loadFactor;
 
     public Hashtable() { this(101); }
@@ -47,7 +46,7 @@ public class Hashtable extends Dictionary implements Cloneable {
     public Object get(Object key) {
         if (key instanceof Integer) {
             Object value = valueOf(((Integer) key).intValue());
-            if (value != UNDECIDED) return value;
+            if (value != this) return value;
         }
         return valueOf(key);
     }
@@ -62,13 +61,13 @@ public class Hashtable extends Dictionary implements Cloneable {
         return null;
     }
 
-    /** Of an Integer; UNDECIDED where a key of another class has to be asked whether it equals that. */
+    /** Of an Integer; this table, too, where a key of another class has to be asked whether it equals that. */
     private synchronized Object valueOf(int key) {
         HashtableEntry[] table = this.table;
         HashtableEntry entry = table[(key & 0x7FFFFFFF) % table.length];
         for (; entry != null; entry = entry.next) {
             if (entry.hash != key) continue;
-            if (!(entry.key instanceof Integer)) return UNDECIDED;
+            if (!(entry.key instanceof Integer)) return this;
             if (((Integer) entry.key).intValue() == key) return entry.value;
         }
         return null;
