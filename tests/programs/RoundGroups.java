@@ -80,6 +80,17 @@ public class RoundGroups {
         return s;
     }
 
+    // Elements on both sides of the step.
+    static int pairs(int[] a) {
+        int s = 0, i = 0;
+        while (i < a.length - 1) {
+            s = s * 7 + a[i];
+            i++;
+            s ^= a[i];
+        }
+        return s;
+    }
+
     static int rows(int[][] t, int column) {
         int s = 0;
         for (int i = 0; i < t.length; i++) s += t[i][column];
@@ -181,7 +192,7 @@ public class RoundGroups {
             for (int i = 0; i < n; i++) d[i] = a[i] = t[i][1] = i * 7 % 10;
             if (n % 5 == 4) t[n - 2] = null;
             StringBuffer line = new StringBuffer(n + " " + plain(n) + " " + mark(marks, 1 + n % 4) + " " + search(a, n % 9));
-            line.append(' ').append(everyThird(a)).append('/').append(after);
+            line.append(' ').append(everyThird(a)).append('/').append(after).append(' ').append(pairs(a));
             try {
                 line.append(' ').append(sum(d, n)).append(' ').append(rows(t, n % 3)).append(' ').append(prefix(a, p, n));
                 line.append(' ').append(sum(d, n + 1));
