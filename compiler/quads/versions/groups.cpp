@@ -148,7 +148,6 @@ static cattr *find_increment(const bbattribute *bb, int counter) {
     cattr *increment = nullptr;
     for (cattr *c : operations(bb)) {
         const bool moves = words_of(dest_cattr(c)).has(counter);
-        if (moves && (Get_OPC(c) != OPC_IOP2 || !is_same_value(dest_cattr(c), src1_cattr(c)))) return nullptr;
         bool fits = true;
         for_each_source(c, [&](const dunit *source) {
             if (words_of(source).has(counter)) fits &= !increment && (moves || source == element_index(c));
