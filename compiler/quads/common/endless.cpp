@@ -18,6 +18,7 @@
 
 #include "memory/pool.h"
 #include "quads/common/common.h"
+#include "quads/operations.h"
 #include "quads/simplify/constants.h"
 
 int commoning_bb_weight(const methodinformation *minfo, const bbattribute *bb) {
@@ -60,14 +61,6 @@ Origin result_of(const cattr *c, OriginOf origin_of) {
                                                                          : Origin{};
 }
 
-// The index of an operation that reaches an element.
-const dunit *index_of(cattr *c) {
-    const dunit *sources[3] = {};
-    int n = 0;
-    for_each_source(c, [&](const dunit *source) { sources[n++] = source; });
-    return sources[1];
-}
-
 struct Operation {
     cattr *c;
     int32_t block;
@@ -101,7 +94,8 @@ std::span<Operation> list_operations(const methodinformation *minfo, std::span<b
                 return contents[local].block == bb->bb_id ? contents[local].origin : Origin{local};
             };
             Operation &o = operations[n++];
-            o = {c, bb->bb_id, does(c, P_INDEXES) ? origin_of(index_of(c)) : Origin{}, {}};
+            const dunit *index = element_index(c);
+            o = {c, bb->bb_id, index ? origin_of(index) : Origin{}, {}};
             const LocalWords written = words_of(dest_cattr(c));
             if (written.n == 1) o.result = result_of(c, origin_of);
             for (int word = written.first; word < written.end(); ++word)
