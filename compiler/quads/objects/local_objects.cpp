@@ -112,7 +112,7 @@ Use use_of(const Candidate &o, const bbattribute *bb, cattr *c, const Names &now
         case OPC_INSTANCEOF:
             return is_interface(class_tested(bb, c)) ? WANTS_OBJECT : ANSWERED;
         case OPC_ACMP1:
-            return Get_TYPE(c) == ACMP1_OP_NULL ? ANSWERED : WANTS_OBJECT;
+            return ANSWERED;
         default:
             return WANTS_OBJECT;
     }
