@@ -129,8 +129,8 @@ constexpr std::array<Row, 256> make_rows() {
     }
     rows[opc_if_acmpeq] = {Form::COMPARE_JUMP, OPC_ACMP2, 0, JMP_EQ};
     rows[opc_if_acmpne] = {Form::COMPARE_JUMP, OPC_ACMP2, 0, JMP_NE};
-    rows[opc_ifnull] = {Form::COMPARE_JUMP, OPC_ACMP1, 0, JMP_EQ};
-    rows[opc_ifnonnull] = {Form::COMPARE_JUMP, OPC_ACMP1, 0, JMP_NE};
+    rows[opc_ifnull] = {Form::COMPARE_JUMP, OPC_ACMP1, ACMP1_OP_NULL, JMP_EQ};
+    rows[opc_ifnonnull] = {Form::COMPARE_JUMP, OPC_ACMP1, ACMP1_OP_NULL, JMP_NE};
 
     for (int type = 0; type < 5; ++type) {
         rows[opc_ireturn + type] = {Form::PLAIN, static_cast<Opcode>(OPC_IRETURN + type)};

@@ -178,7 +178,7 @@ static void make_monitors(methodinformation *minfo) {
             dunit record{};
             set_unit(record.u, MC_LOCAL, QTYPE_LONG, number / 10 % 2 ? 4 : 6);
             c->attr = enters ? OPC_SYNCENTER : OPC_SYNCEXIT;
-            Set_TYPE(c, 1);
+            Set_TYPE(c, SYNCENTER_OP_OBJECT);
             c->op1 = object;
             c->index = number / 10;
             c->index2 = data_dunit(&record);
