@@ -86,14 +86,22 @@ class Other00000 implements Cloneable, Face00000 {
 
 class Fresh00000 implements Stress.Family {
     private static Base00000 newest = new Base00000();
+    private static boolean arrives;
 
-    /** One share brings an object of a new class. Whoever finds it must reach its own method. */
-    private static int meetNewest(int share) throws Exception {
-        int wrong = 0;
-        for (int i = 0; i < 20000 && newest.added == 1; i++) {
-            if (i == 1000 && share == 3) newest = (Base00000) Class.forName("Late00000").newInstance();
+    private static synchronized boolean isFirst() {
+        boolean first = !arrives;
+        arrives = true;
+        return first;
+    }
+
+    /** The first share brings an object of a new class. Whoever finds it must reach its own method. */
+    private static int meetNewest() throws Exception {
+        int wrong = 0, calls = 0;
+        for (int i = 0; calls < 100; i++) {
+            if (i == 1000 && isFirst()) newest = (Base00000) Class.forName("Late00000").newInstance();
             Base00000 met = newest;
             if (met.add(i) != i + met.added) wrong++;
+            if (met.added == 2) calls++;
         }
         return wrong;
     }
@@ -156,7 +164,7 @@ class Fresh00000 implements Stress.Family {
         fold = fold * 31 + fields(base, share);
         fold = fold * 31 + types(base) + types(other) * 3 + types("text") * 5 + types(new Sub00000()) * 7;
         fold = fold * 31 + faults(base, share + 1);
-        fold = fold * 31 + Base00000.mixed(share, base.large, base.real) + meetNewest(share);
+        fold = fold * 31 + Base00000.mixed(share, base.large, base.real) + meetNewest();
         for (int i = 0; i < 8; i++) fold = fold * 3 + base.twice(i) + stable.twice(i) + Base00000.cells[i];
         return fold;
     }
