@@ -71,7 +71,7 @@ statement:
         ; @d: ; $simple ; @e:
     $int1 ; lookupswitch ; -5 : @a ; 0 : @b ; 1 : @a ; 1000 : @c ; default : @e ; @a: ; $simple ; @b: ; $one ; istore $w ; \
         goto @e ; @c: ; $statement ; @e:
-    $int2 ; lookupswitch ; -2 : @b ; -1 : @c ; 0 : @a ; 1 : @b ; 2 : @c ; 3 : @a ; 4 : @b ; 5 : @c ; 6 : @a ; 7 : @b ; 8 : @c \
+    $int2 ; lookupswitch ; -2 : @b ; -1 : @c ; 0 : @a ; 1 : @b ; 2 : @c ; 4 : @b ; 5 : @c ; 6 : @a ; 7 : @b ; 8 : @c \
         ; default : @e ; @a: ; $simple ; @b: ; $simple ; goto @e ; @c: ; $statement ; @e:
     $int2 ; lookupswitch ; default : @a ; @a: | $fuel ; $int1 ; tableswitch 0 ; ANYWHERE ; @a ; default : ANYWHERE ; @a:
     $fuel ; $int1 ; lookupswitch ; default : ANYWHERE
