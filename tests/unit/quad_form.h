@@ -205,7 +205,8 @@ inline bool access_integer_element(Frame &f, const cattr *c) {
     jit_assert(!"a type of elements");
 }
 
-inline cp_item *constants(const Frame &f) { return f.minfo->bb_table[f.bb]->mb->fb.clazz->constantpool; }
+inline ClassClass *running_class(const Frame &f) { return f.minfo->bb_table[f.bb]->mb->fb.clazz; }
+inline cp_item *constants(const Frame &f) { return running_class(f)->constantpool; }
 
 // The class or member that an operation names: in its record, or by the entry `index`, which may have to be
 // resolved first.
@@ -219,16 +220,18 @@ inline ClassClass *named_class(Frame &f, const cattr *c) {
 }
 
 template <typename T>
-T *field_place(Frame &f, const cattr *c) {
+T *field_place(Frame &f, const cattr *c, bool stores) {
     const bool is_static_access = opc_within(c, OPC_IGETSTATIC, OPC_APUTSTATIC);
-    const auto *fb = named<fieldblock>(f, c, is_static_access ? c->index : c->op1, 1 << CONSTANT_Fieldref);
+    const int index = is_static_access ? c->index : c->op1;
+    const fieldblock *fb = Is_UnResolve(c)
+                               ? host::prepare_field(running_class(f), index, is_static_access, stores, f.ee)
+                               : named<fieldblock>(f, c, index, 1 << CONSTANT_Fieldref);
     if (!fb) return nullptr;
     if (!is_static_access) {
         Object *object = read_object(f, c, source(c, 0));
         jit_assert(object);
         return &field_at<T>(object, fb->u.offset);
     }
-    if (Is_UnResolve(c) && !host::init_class(fb->clazz, f.ee)) return nullptr;
     jit_assert(is_initialized(fb->clazz) || fb->clazz->initializing);
     if (sizeof(T) == 8) return static_cast<T *>(fb->u.static_address);
     return const_cast<T *>(reinterpret_cast<const T *>(&fb->u.static_value));
@@ -236,14 +239,17 @@ T *field_place(Frame &f, const cattr *c) {
 
 template <typename T>
 bool get_field(Frame &f, const cattr *c) {
-    const T *place = field_place<T>(f, c);
-    return place && write(f, c, *place);
+    const T *place = field_place<T>(f, c, false);
+    if (!place) return false;
+    T value;
+    __atomic_load(place, &value, __ATOMIC_RELAXED);  // a volatile long goes at once
+    return write(f, c, value);
 }
 
 template <typename T>
 bool put_field(Frame &f, const cattr *c) {
-    T *place = field_place<T>(f, c);
-    if (place) *place = read<T>(f, c, source(c, Is_putfield_cattr(c) ? 1 : 0));
+    T *place = field_place<T>(f, c, true), value = read<T>(f, c, source(c, Is_putfield_cattr(c) ? 1 : 0));
+    if (place) __atomic_store(place, &value, __ATOMIC_SEQ_CST);
     return place;
 }
 
@@ -336,8 +342,7 @@ bool call(methodblock *mb, Object *receiver, const int32_t *args, host::MethodRe
 inline methodblock *dispatch(Frame &f, const cattr *c, methodblock *named, Object *receiver) {
     const int kind = Get_INVOKE_OP(c);
     if (kind < INVOKE_OP_VIRTUAL) return named;
-    methodblock *wanted =
-        host::find_method(host::class_of_object(receiver), named->fb.name, named->fb.signature);
+    methodblock *wanted = host::find_implementation(receiver, named, f.ee);
     if (kind > INVOKE_OP_VIRTUAL_OBJECT_QUICK || Is_UnResolve(c)) return wanted;
     const auto value = read<int32_t>(f, c, source(c, 0));
     const bool by_table = kind == INVOKE_OP_VIRTUAL_OBJECT_QUICK;
@@ -355,15 +360,17 @@ inline bool invoke(Frame &f, const cattr *c) {
     const std::vector<int32_t> args = take_arguments(f, c, dispatches ? list->next : list);
     Object *receiver = has_receiver ? reinterpret_cast<Object *>(args[0]) : nullptr;
 
-    auto *callee =
-        named<methodblock>(f, c, c->index, 1 << CONSTANT_Methodref | 1 << CONSTANT_InterfaceMethodref);
+    const int tag = cp_tag(constants(f), c->index);
+    auto *callee = Is_UnResolve(c)
+                       ? host::prepare_method(running_class(f), c->index, tag, !has_receiver, f.ee)
+                       : named<methodblock>(f, c, c->index, 1 << tag);
     if (!callee) return false;
     if (has_receiver && !receiver) {
         jit_assert(Is_UnResolve(c));  // all others have been tested
         return raise(f, "NullPointerException");
     }
     methodblock *mb = dispatch(f, c, callee, receiver);
-    if (!has_receiver && Is_UnResolve(c) && !host::init_class(mb->fb.clazz, f.ee)) return false;
+    if (!mb) return false;
     host::MethodResult result{};
     if (!call(mb, receiver, args.data(), &result, f.ee)) return false;
     switch (Get_OPC(c)) {
@@ -638,8 +645,8 @@ inline bool perform(Frame &f, const cattr *c) {
             return put_field<double>(f, c);
         case OPC_NEW: {
             ClassClass *cb = named_class(f, c);
-            if (!cb || (Is_UnResolve(c) && !host::init_class(cb, f.ee))) return false;
-            Object *object = host::new_object(cb, f.ee);
+            if (!cb) return false;
+            Object *object = Is_UnResolve(c) ? host::new_instance(cb, f.ee) : host::new_object(cb, f.ee);
             return object && write_object(f, c, object);
         }
         case OPC_CLSINITIALIZE:
@@ -760,7 +767,7 @@ inline const methodinformation *translation(methodblock *mb, ExecEnv *ee) {
     if (auto found = known.find(mb); found != known.end()) return found->second;
     void *frames = ee->compile_frames;
     auto *compile = new test_compile(mb, ee);
-    const bool done = translate(*compile);
+    const bool done = !is_too_large(mb) && translate(*compile);
     ee->exec_mode = EXEC_BYTECODE;
     ee->compile_frames = frames;  // the pools of this one stay
     return known[mb] = done ? &compile->minfo : nullptr;
