@@ -4,6 +4,8 @@
 // form. What the machine calls, as static initialisers and the `run` of other threads, is interpreted. Stack
 // traces lack inlined methods, and recursion gets less far.
 
+#include <csignal>
+
 #include "quad_form.h"
 #include "unit.h"
 
@@ -59,7 +61,16 @@ void name_first_thread(ExecEnv *ee) {
     ee->thread = thread.ref;
 }
 
+// A failed assertion ends the program, and does not say which method was translated or ran.
+void name_method(int) {
+    const ExecEnv *ee = vm.current_ee();
+    const compile_frame *translated = current_compile_frame();
+    const methodblock *mb = translated ? translated->mb : ee->frame->registration.mb;
+    std::fprintf(stderr, "in %s.%s%s\n", mb->fb.clazz->name, mb->fb.name, mb->fb.signature);
+}
+
 int run_program(ExecEnv *ee) {
+    std::signal(SIGABRT, name_method);
     name_first_thread(ee);
     methodblock *main = host::find_main(arguments[0], ee);
     int status = 1;
