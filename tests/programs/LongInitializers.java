@@ -2,7 +2,7 @@
 // run: VORL_COMPILEOPT=NBCOPT
 // run: VORL_COMPILEOPT=NSCHEDULE
 // run: VORL_COMPILEOPT=NINLINING
-// compiles: LongInit.*<clinit> 10
+// compiles: LongInit.*<clinit> 11
 //
 // Loops of static initialisers are entered in their middle by compiled code: locals of all kinds come along, handlers
 // catch, exceptions leave, other classes start, and who waits for the class goes on.
@@ -173,6 +173,24 @@ public class LongInitializers {
         }
     }
 
+    static class Stores {  // until late, its locals hold what was stored before the loop alone
+        static int n;
+
+        static {
+            int few = 3;
+            int[] a = new int[4], b = a;
+            for (int k = 0; k < 9000; k++) {
+                for (int i = 0; i < few; i++) n += i ^ k;
+                int old = a[1];
+                b[1] = old + k;
+                n ^= old + a[1];
+                if (k == 8000) few = 5;
+                if (k == 8300) a = new int[4];
+                if (k == 8600) b = new int[4];
+            }
+        }
+    }
+
     static class Finishes {  // within a subroutine that two places call
         static int n;
 
@@ -238,7 +256,7 @@ public class LongInitializers {
             threads[i].join();
             System.out.println(seen[i]);
         }
-        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Copies.failed + " " + Finishes.n + " " +
-            FinishesInside.n);
+        System.out.println(Kinds.sum + " " + Bottom.n + " " + Locked.n + " " + Copies.failed + " " + Stores.n + " " +
+            Finishes.n + " " + FinishesInside.n);
     }
 }
