@@ -41,6 +41,7 @@ const char *reason_to_end(const Straightening &s, const bbattribute *bb, const b
     if (any_in_loop && bb->nest_level != next->nest_level &&
         !(Is_invalidloop_bbattr(bb) && Is_invalidloop_bbattr(next)))
         return " (with different loop nests)\n";
+    if (next == s.minfo->tpentry.tp_bbattr) return " (MMI Transference point)\n";
     return nullptr;
 }
 
