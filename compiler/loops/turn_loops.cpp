@@ -100,16 +100,29 @@ bool turn_level(const Level &level, int32_t *tests) {
     return true;
 }
 
+bool turn_loop(methodinformation *minfo, const loopinformation *loop, int32_t *tests) {
+    bool changed = false;
+    for (int k = loop->nest_level - 1; k >= 0; --k)
+        changed |= turn_level({minfo, loop, Is_valid_loop(loop) ? loop->inner[k] : loop->outer}, tests);
+    return changed;
+}
+
 }  // namespace
 
 int dup_loop_controllers(methodinformation *minfo) {
     bool changed = false;
     auto *tests = wmem_new<int32_t>(minfo->wsid_local, minfo->n_bb);
-    // Those around others first: what is new lies in no loop yet.
-    for (const bool valid : {false, true})
-        for (const loopinformation *loop : std::span(minfo->loop_table, minfo->n_loops))
-            for (int k = loop->nest_level - 1; k >= 0 && Is_valid_loop(loop) == valid; --k)
-                changed |= turn_level({minfo, loop, valid ? loop->inner[k] : loop->outer}, tests);
+    auto **chain = wmem_new<const loopinformation *>(minfo->wsid_local, minfo->n_loops);
+    auto *seen = wmem_new<bool>(minfo->wsid_local, minfo->n_loops);
+    for (const loopinformation *loop : std::span(minfo->loop_table, minfo->n_loops)) {
+        // Those around it first: what is new lies in no loop yet.
+        int n = 0;
+        for (; loop && !seen[loop->id]; loop = loop->outside) {
+            seen[loop->id] = true;
+            chain[n++] = loop;
+        }
+        while (n > 0) changed |= turn_loop(minfo, chain[--n], tests);
+    }
     if (changed) put_blocks_in_order(minfo);
     return 1;
 }
