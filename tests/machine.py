@@ -12,6 +12,10 @@ from pathlib import Path
 ROOT = Path(__file__).resolve().parent.parent
 TIMEOUT = 900  # seconds for one process; far more than any needs, since others share the processors
 
+# Where a thread runs code that another one patches, the emulator must look at it after each instruction, as processors do:
+# otherwise it ends a whole block in the old code. Its versions name that differently.
+STEPWISE = ["QEMU_SINGLESTEP=1", "QEMU_ONE_INSN_PER_TB=1"]
+
 # Ctrl-C ends every process of a test run at once; Python would wait for its threads first.
 if signal.getsignal(signal.SIGINT) == signal.default_int_handler:
     signal.signal(signal.SIGINT, signal.SIG_DFL)

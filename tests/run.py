@@ -19,7 +19,7 @@ import sys
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
-from machine import ROOT, Failure, complains, run, tail
+from machine import ROOT, STEPWISE, Failure, complains, run, tail
 
 TESTS = ROOT / "tests"
 # Seeds with hundred methods each, their shapes (all when none is named), and how they are compiled: as usual, at the lower
@@ -37,9 +37,7 @@ RANDOM_METHODS = [
     ("19", ["mixed", "loops", "halves"], ["VORL_COMPILEOPT=NINLINING"], "unit/test_quads"),
 ]
 
-# Where a thread runs code that another one patches, the emulator must look at it after each instruction, as processors do:
-# otherwise it ends a whole block in the old code. Its versions name that differently.
-VARIABLES = {"test_hierarchy": ["QEMU_SINGLESTEP=1", "QEMU_ONE_INSN_PER_TB=1"]}
+VARIABLES = {"test_hierarchy": STEPWISE}
 
 
 def difference(expected, actual, expected_name, actual_name):

@@ -18,7 +18,7 @@ from pathlib import Path
 HERE = Path(__file__).resolve().parent
 sys.path.insert(0, str(HERE.parent))
 
-from machine import Failure, build_tests, compile_java, complains, run, tail  # noqa: E402
+from machine import STEPWISE, Failure, build_tests, compile_java, complains, run, tail  # noqa: E402
 
 LONGEST_RUN = 3600  # seconds
 MOST_FAILURES = 10
@@ -47,7 +47,8 @@ def difference(expected, actual):
 def check_run(command, resolving, expected):
     """Answers what is wrong, or nothing."""
     try:
-        status, out, err = run(command, [("MORAV_RESOLVE", resolving)], LONGEST_RUN)
+        variables = [word.split("=") for word in (f"MORAV_RESOLVE={resolving}", *STEPWISE)]
+        status, out, err = run(command, variables, LONGEST_RUN)
     except Failure as failure:
         return str(failure)
     if status or complains(err):
