@@ -55,6 +55,13 @@ public class RoundGroups {
         return k;
     }
 
+    // A length may be so close to the largest int that a few steps more are none.
+    static int downToLength(byte[] a) {
+        int s = 0;
+        for (int i = LARGEST; i > a.length; i -= 100000000) s = s * 3 + i;
+        return s;
+    }
+
     static int prefix(int[] a, int[] p, int n) {
         for (int i = 0; i < n; i++) p[i + 1] = p[i] + a[i];
         return p[n];
@@ -215,6 +222,11 @@ public class RoundGroups {
             } catch (ArrayIndexOutOfBoundsException e) {
                 System.out.println(ends[i] + " " + e.getMessage());
             }
+        }
+        try {
+            System.out.println(downToLength(new byte[1900000000]));
+        } catch (OutOfMemoryError e) {
+            System.out.println("no room for that");
         }
         int[] few = new int[30];
         System.out.println(once());

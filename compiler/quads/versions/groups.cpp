@@ -125,10 +125,10 @@ static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
         w.test(limit, JMP_LE, start.low + ENOUGH * int64_t{group.step});
     else if (has_constant_end && !start.is_constant())
         w.test(group.counter, JMP_LE, known.low - ENOUGH * int64_t{group.step});
-    else if (!known.is_constant() && known.kind != RoundValue::LENGTH && grows(*group.test))
-        w.test(limit, JMP_LT, 0);
-    else if (!known.is_constant() && known.kind != RoundValue::LENGTH)
+    else if (!known.is_constant() && !grows(*group.test))
         w.test(limit, JMP_GE, LARGEST_STEP);
+    else if (!known.is_constant() && known.kind != RoundValue::LENGTH)
+        w.test(limit, JMP_LT, 0);
 
     int farther = limit;
     if (group.step_local == NO_LOCAL)
