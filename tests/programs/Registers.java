@@ -88,31 +88,40 @@ public class Registers {
         return a ^ b ^ c ^ d ^ e ^ f ^ (int) g;
     }
 
-    private static int weigh(int a, int b, int c, double d, int e) {
-        if (a == 0) return weigh(1, b, c, d, e) + 1;
-        for (int i = 0; i < 3; i++) a = a * 31 + (b ^ c) + e;
-        return a + (int) d;
+    private static int weigh(int a, int b, int c, double d) {
+        for (int i = 0; i < 3; i++) a = a * 31 + (b ^ c);
+        return a == 0 ? weigh(1, b, c, d) : a + (int) d;  // so that no caller takes it in
+    }
+
+    private static int weigh(double d, int a, int b, int c) {
+        for (int i = 0; i < 3; i++) a = a * 31 + (b ^ c);
+        return a == 0 ? weigh(d, 1, b, c) : a - (int) d;
     }
 
     /**
-     * `k` counts on when the words of the call are in their registers already. All others are taken, so that a word has to give
-     * way, and comes back.
+     * `k` counts on when the words of the call are in their registers already, and takes that of the first, which comes back:
+     * in front of the double, and behind it.
      */
     private static int pressed(int n) {
-        int a = 1, b = 2, c = 3, d = 4, e = 5, x = 6, y = 7, k = 8;
+        int a = 1, b = 2, c = 3, k = 8;
         for (int i = 0; i < n; i++) {
-            a += b ^ i; b += c * a; c ^= d + a; d += e - b; e ^= a + i * 3; a -= d; b ^= e; c += a; d -= c; e += b; x += a; y ^= x; x -= y;
-            c += weigh(k++, a, b, 1.5, c);
-            a += b ^ i; b += c * a; c ^= d + a; d += e - b; e ^= a + i * 3; a -= d; b ^= e; x += a; y ^= x;
+            a += b ^ i;
+            b += c * a;
+            c += weigh(k++, a, b, 4.5);
         }
-        return a ^ b ^ c ^ d ^ e ^ x ^ y ^ k;
+        for (int i = 0; i < n; i++) {
+            a += b ^ i;
+            b += c * a;
+            c += weigh(4.5, k++, a, b);
+        }
+        return a ^ b ^ c ^ k;
     }
 
     public static void main(String[] args) {
         System.out.println(around(200) + " " + sum);
         System.out.println(roomy(3, 4, 5, 6) + " " + roomy(70, 80, 90, 1));
         System.out.println(odd(1000) + " " + even(999));
-        System.out.println(pressed(1) + " " + pressed(9));
+        System.out.println(pressed(9));
         System.out.println(shifted(new Registers(3), 0x123456789ABCDEFL, -1) + " " + shifted(new Registers(1), -1L << 40, -7));
     }
 }
