@@ -105,7 +105,7 @@ RoundValue range_of(const RoundValue *values, const cattr *c) {
     const RoundValue by = value_of(values, c, src2_cattr(c));
     if (!by.is_constant()) return UNKNOWN;
     if (Get_SUBOP(c) == OP_AND && by.low >= 0) return range(0, by.low);
-    if (Get_SUBOP(c) == OP_USHR && (by.low & 31) > 0) return range(0, int64_t{UINT32_MAX} >> (by.low & 31));
+    if (Get_SUBOP(c) == OP_USHR) return range(0, int64_t{UINT32_MAX} >> (by.low & 31));
     return UNKNOWN;
 }
 
