@@ -85,7 +85,7 @@ public class LoopIndexes {
         int s = 0;
         for (int i = k; i < n; i++) {
             s += a[i & 7] + a[(s ^ i) >>> 29];
-            a[(byte) i & 15] = s;
+            a[(byte) i & 15] = s + a[i & -2];
         }
         return s;
     }
@@ -179,18 +179,17 @@ public class LoopIndexes {
         int s = 0;
         int[] row = a, other = {5, 6, 7};
         for (int i = k; i < n; i++) {
-            s = s * 3 + a[i] + row[1];
+            s = s * 3 + a[i] + row[k];
             row = other;
         }
         return s;
     }
 
-    static int oneOrTwo(int[] a, int i, int n) {
-        int s = 0, by = a.length - 11;
-        while (i < n) {
-            s += a[i + by];
-            if ((s & 1) == 0) i++;
-            i++;
+    static int oneOrTwo(int[] a, int k, int n) {
+        int s = 0;
+        for (int i = k; i < n; i++, k += 2) {
+            s += a[k];
+            if ((s & 1) != 0) i++;
         }
         return s;
     }
