@@ -28,7 +28,7 @@ public class OwnObjects {
         final Box self() { return sum == 0 ? this : other; }
         final void show() { known = this; }
         final void showLater(int depth) { if (depth > 0) showLater(depth - 1); else show(); }
-        final void showIn(Box holder) { holder.other = this; }
+        final void showIn(Box holder) { holder.other = self(); }
         final void showThrough(Shower shower) { shower.show(this); }
         final void showInLoop() {
             Box next = null;
