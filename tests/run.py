@@ -37,7 +37,7 @@ RANDOM_METHODS = [
     ("19", ["mixed", "loops", "halves"], ["VORL_COMPILEOPT=NINLINING"], "unit/test_quads"),
 ]
 
-VARIABLES = {"test_hierarchy": STEPWISE}
+VARIABLES = {"test_hierarchy": STEPWISE}  # of unit programs
 
 
 def difference(expected, actual, expected_name, actual_name):
