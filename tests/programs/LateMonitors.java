@@ -41,6 +41,7 @@ public class LateMonitors {
         synchronized void always(int n) { look(this); sum += n; }
         final synchronized int told(int n) { look(this); return sum + n; }
         final synchronized int less(int n) { return sum - n; }
+        final Gate more() { sum++; return this; }
     }
 
     static String look(Object o) {
@@ -123,29 +124,17 @@ public class LateMonitors {
         return sum;
     }
 
-    /** Leaves nothing on the stack that could be taken for an object. */
-    static int numbers(int n) { return n == 0 ? 0 : n * 3 - numbers(n - 1) * 5 % (n + 7); }
-    double zero() { return -0.0; }
-    /** The buffer that text is put together in has several names, and the record of its monitor lies over one of them. */
-    String named(int n) {
-        double[] data = {0, -100, 0.5, 0};
-        for (int i = 0; i < data.length / 2; i++) {
-            try {
-                zero();
-            } finally {
-                calls++;
-                Thread.yield();
-            }
-        }
-        String last = "";
-        int[] single = {n};
-        for (int i = 0; i < single.length; i++) last = "a" + single.length + (this != this);
-        return last;
+    /** The gate lies where its monitor is noted next. */
+    static int chained(Gate[] gates) {
+        int sum = 0;
+        for (int i = 0; i < gates.length; i++) sum += gates[i].more().told(i);
+        return sum;
     }
 
     static void runAll(int seed) {
         first.sum = second.sum = held = calls = 0;
-        int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5) + kept(first, seed);
+        int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5) + kept(first, seed)
+                + chained(new Gate[] {first, second});
         try {
             leaves(10);
         } catch (IllegalArgumentException e) {
@@ -157,7 +146,6 @@ public class LateMonitors {
     }
 
     public static void main(String[] args) throws InterruptedException {
-        for (int i = 0; i < 3; i++) System.out.println(numbers(50) + new LateMonitors().named(i));
         for (int i = 0; i < 3; i++) runAll(i);
         Thread other = new Thread() {  // while it lives, monitors are taken at once
             public synchronized void run() {
