@@ -41,6 +41,7 @@ public class LateMonitors {
         synchronized void always(int n) { look(this); sum += n; }
         final synchronized int told(int n) { look(this); return sum + n; }
         final synchronized int less(int n) { return sum - n; }
+        final synchronized int seldom(int n, Gate next) { return n % 3 == 0 ? next.told(n) : sum; }
         final Gate more() { sum++; return this; }
     }
 
@@ -92,7 +93,7 @@ public class LateMonitors {
     }
     static int leaves(int n) {
         int sum = 0;
-        for (int i = 0; i < n; i++) sum += first.hand(i, second) + first.checked(i - 1);
+        for (int i = 0; i < n; i++) sum += first.hand(i, second) + first.seldom(i, second) + first.checked(i - 1);
         return sum;
     }
 
@@ -124,6 +125,23 @@ public class LateMonitors {
         return sum;
     }
 
+    static int square(int n) { return n * n; }
+    /** The monitor is not kept over a call, another value where it was noted, and another gate of the same name. */
+    static int notKept(Gate[] gates) {
+        Gate gate = first;
+        int sum = 0;
+        for (int i = 0; i < gates.length; i++) {
+            sum += gate.less(i);
+            isFree(gate);
+            sum += gate.less(sum);
+            sum ^= square(sum + i);
+            sum += gate.told(i);
+            gate = gates[i];
+            sum += gate.told(i);
+        }
+        return sum;
+    }
+
     /** The gate lies where its monitor is noted next. */
     static int chained(Gate[] gates) {
         int sum = 0;
@@ -133,8 +151,9 @@ public class LateMonitors {
 
     static void runAll(int seed) {
         first.sum = second.sum = held = calls = 0;
+        Gate[] gates = {second, first};
         int result = simple(10) * 31 + nested(21) * 7 + raised(50) + unread(first, 5) + kept(first, seed)
-                + chained(new Gate[] {first, second});
+                + notKept(gates) * 3 + chained(gates);
         try {
             leaves(10);
         } catch (IllegalArgumentException e) {
