@@ -206,6 +206,80 @@ public class LoopIndexes {
         return s;
     }
 
+    static int nearby(int[] a, int k, int n) {
+        int s = 0, j = 0, at = 1;
+        for (int i = k; i < n; i++) {
+            s += a[at];
+            if ((i & 1) != 0) at = i + (i & 2);
+        }
+        at = 1;
+        for (int i = 0; i < n; i++, j += 3) {
+            s += a[at];
+            if ((i & 1) != 0) at = i; else if (i > 1) at = j;
+        }
+        at = 1;
+        for (int i = 0; i < n; i++) {
+            s += a[at];
+            if ((i & 1) == 0) at = i - (~i & 2);
+        }
+        return s;
+    }
+
+    /** For each `k` another index that begins or goes on a little apart from the counter. */
+    static int followers(int[] a, int k, int n) {
+        int s = 0, at = 0, last = -1;
+        switch (k) {
+            case 1:
+                for (int i = 0; i < n; i++, at = i + (i & 1)) s += a[at];
+                return s;
+            case 2:
+                for (int i = n & 1; i < n; last = i++) s += a[last];
+                return s;
+            case 3:
+                at = 9;
+                for (int i = 0; i < n; i++, at = i) s += a[at];
+                return s;
+        }
+        at = last = 1;
+        for (int i = 0; i < n; i++, at = last, last = n) s += a[at - last];
+        return s;
+    }
+
+    /** What is tested before these loops does not bound their first index. */
+    static int testedBefore(int[] a, int k, int n) {
+        int s = 0, i = n & 7, j = n >> 1 & 7, x = n + 1, y = k;
+        switch (k) {
+            case 1:
+                if (j < a.length) do s += a[i++]; while (i < a.length);
+                do {
+                    i = x;
+                    j = y;
+                    x *= 3;
+                    y *= 5;
+                    if (j < a.length) do s += a[i++]; while (i < a.length);
+                } while (x < 9);
+                if (k < n) do s += a[k + 6]; while (++k < --n - 5);
+                return s;
+            case 2:
+                if (n < 9) do s += a[n++]; while (n < 4);
+                if (a.length > 2) do s += a[n++]; while (n < a.length);
+                return s;
+            case 3:
+                if (n < 9 && n <= a.length) do s += a[n++]; while (n < a.length);
+                return s;
+        }
+        i = 0;
+        if (k < a.length) do s += a[i++]; while (i < a.length);
+        return s;
+    }
+
+    /** The limit goes the same way. */
+    static int chased(int[] a, int i, int j) {
+        for (int k = i, m = j; k < m; k += 2, m++) a[k]++;
+        for (; j > i; j -= 3, i -= 2) a[j]++;
+        return j;
+    }
+
     // ---- Sums that wrap
 
     static int inwards(int[] a, int i, int j) {
@@ -331,10 +405,14 @@ public class LoopIndexes {
             new Case("exchanged") { int run(int[] a, int k, int n) { return exchanged(a, k, n); } },
             new Case("one or two") { int run(int[] a, int k, int n) { return oneOrTwo(a, k, n); } },
             new Case("seldom tested") { int run(int[] a, int k, int n) { return seldomTested(a, k, n); } },
+            new Case("nearby") { int run(int[] a, int k, int n) { return nearby(a, k, n); } },
+            new Case("followers") { int run(int[] a, int k, int n) { return followers(a, k, n); } },
+            new Case("tested before") { int run(int[] a, int k, int n) { return testedBefore(a, k, n); } },
             new Case("inwards") { int run(int[] a, int k, int n) { return inwards(a, k, n); } },
             new Case("either way") { int run(int[] a, int k, int n) { return eitherWay(a, k, n); } },
             new Case("any step") { int run(int[] a, int k, int n) { return anyStep(a, k, n); } },
             new Case("tested inside") { int run(int[] a, int k, int n) { return testedInside(a, k, n); } },
+            new Case("chased") { int run(int[] a, int k, int n) { return chased(a, k, n); } },
             new Case("apart") { int run(int[] a, int k, int n) { return apart(a, k, n); } },
             new Case("multiples") { int run(int[] a, int k, int n) { return multiples(a, k, n); } },
         };
