@@ -39,6 +39,11 @@ public class Joined {
             step = 3;
             q = old / (b - 1);
             add(q * 31 + r);
+            r = a % b;
+            b = r | 1;
+            add(a / b - r);  // by another divisor
+            b = a / b;
+            add(a % b);  // ... and another one
         } catch (ArithmeticException e) {
             add(step);
         }
