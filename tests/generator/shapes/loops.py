@@ -33,8 +33,12 @@ walk:
     $begin do { if (--fuel < 0) break; w += $a[$index]; i $plus= q; } while ($while);
     $begin while (i $plus $small < j $plus $small) { if (--fuel < 0) break; $anchor i++; j--; }
     $begin for (;;) { if (--fuel < 0) break; $steps if (i $plus $small >= $limit) break; $anchor $advance; }
+    { int @t = $near; for (int @m = $near; @m < a.length; @m++) { w += a[@t]; $sometimes @t = @m $plus $near; } }
+    { int @m = $near, @t = $near; if (@t < a.length) do w += a[@m]; while (++@m < a.length); }
     $walk $walk
     try { $walk } catch (RuntimeException @e) { k += 1000 + i; }
+near: $small | $small | $i & 7
+sometimes: | if ((w & 1) == 0) | if ($test1)
 steps: | $statement | $statement $statement | $statement $statement $statement
 statement:
  *3 $a[$index] = $int1; | w += $a[$index]; | $i += $counter;
