@@ -41,7 +41,7 @@ struct Level {
 // The side of the branch that stays in the loop; -1: the block is no test that may leave the loop.
 int staying_side(const Level &level, const bbattribute *bb) {
     if (bb->n_fwd_entry != 2 || !branch_of(bb) || !level.is_own(bb)) return -1;
-    // The copies lie in the try region of the loop's entry, and no subroutine returns to them.
+    // A copy is marked as within a try region where the loop's entry is, and no subroutine returns to it.
     if (bb->try_region_no != level.attribute->bwd_entry->try_region_no || bb->attr2 & BBATTR2_JSR_RETURN)
         return -1;
     const bool stays[] = {level.holds(bb->fwd_entry[0]), level.holds(bb->fwd_entry[1])};

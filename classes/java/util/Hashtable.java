@@ -61,7 +61,7 @@ public class Hashtable extends Dictionary implements Cloneable {
         return null;
     }
 
-    /** Of an Integer; this table, too, where a key of another class has to be asked whether it equals that. */
+    /** Of an Integer; or this table, where a key of another class has to be asked whether it equals that. */
     private synchronized Object valueOf(int key) {
         HashtableEntry[] table = this.table;
         HashtableEntry entry = table[(key & 0x7FFFFFFF) % table.length];

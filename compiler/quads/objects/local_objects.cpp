@@ -111,7 +111,7 @@ Use use_of(const Candidate &o, const bbattribute *bb, cattr *c, const Names &now
             return is_a(o.cb, class_tested(bb, c)) ? DROPPED : WANTS_OBJECT;
         case OPC_INSTANCEOF:
             return is_interface(class_tested(bb, c)) ? WANTS_OBJECT : ANSWERED;
-        case OPC_ACMP1:
+        case OPC_ACMP1:  // with null: the guards of inlined bodies are other operations by now
             return ANSWERED;
         default:
             return WANTS_OBJECT;

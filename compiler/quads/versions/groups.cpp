@@ -143,7 +143,7 @@ static int write_gate(TestWriter &w, const RoundGroup &group, int limit) {
 }
 
 // The operation of a round that moves the counter, where all others read it before, and as an index; else
-// null.
+// null. It can only be a sum: the step is known.
 static cattr *find_increment(const bbattribute *bb, int counter) {
     cattr *increment = nullptr;
     for (cattr *c : operations(bb)) {
